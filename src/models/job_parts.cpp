@@ -29,7 +29,8 @@ struct Codec<Payment> {
     static constexpr auto fields =
         std::tuple(field("id", &Payment::id, OwnId), field("at", &Payment::at), field("amount", &Payment::amount),
                    field("method", &Payment::method, BuiltInName), field("note", &Payment::note, Mentions),
-                   field("rounding", &Payment::rounding, OmitDefault), field("points", &Payment::points, OmitDefault));
+                   field("rounding", &Payment::rounding, OmitDefault), field("points", &Payment::points, OmitDefault),
+                   field("bookedAt", &Payment::bookedAt, OmitDefault));
 };
 TL_CODEC(Payment)
 

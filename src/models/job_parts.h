@@ -32,6 +32,7 @@ struct Payment {
     QString note;
     double rounding = 0;  ///< the payment settles amount + rounding
     std::optional<double> points = 0;  ///< loyalty points that it earned; none only in files of earlier versions
+    std::optional<DateTime> bookedAt;  ///< when it was given the date of another day
 
     TL_RECORD(Payment);
 };

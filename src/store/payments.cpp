@@ -65,6 +65,7 @@ void AppStore::requireOwed(double now, double shown) {
 
 void AppStore::book(Job& job, const Payment& payment) {
     job.payments << payment;
+    if (const DateTime now = DateTime::now(); !sameDay(payment.at, now)) job.payments.last().bookedAt = now;
     const TextValues values{{"amount", fmtMoney(payment.amount)}, {"method", settings().methodLabel(payment.method)}};
     addSystemNote(job, payment.method.isEmpty() ? tr("Payment received: {amount}", values)
                                                 : tr("Payment received: {amount} ({method})", values));

@@ -118,14 +118,20 @@ std::map<DateTime, double> AppStore::uncountedCash() const {
     if (cashUps().isEmpty()) return {};
     const DateTime today = DateTime::now().startOfDay();
     const DateTime from = std::max(std::ranges::min_element(cashUps(), {}, &CashUp::day)->day, today.dayAfter(-365));
-    std::map<QString, std::map<DateTime, double>> byMethod;
-    eachMoneyMove(*this, from, today, [&](const MoneyMove& move) { byMethod[move.method][move.at.startOfDay()] += move.amount; });
+    Methods methods(*this);
+    const QString drawer = methods.of(settings().cashMethod).name;
     std::map<DateTime, double> cash;
-    for (const auto& [method, days] : byMethod)
-        if (isCashMethod(method)) cash = days;
+    const auto add = [&](DateTime at, const QString& method, double amount) {
+        if (methods.of(method).name == drawer) cash[at.startOfDay()] += amount;
+    };
+    eachMoneyMove(*this, from, today, [&](const MoneyMove& move) { add(move.at, move.method, move.amount); });
     for (const Purchase& purchase : m_data.purchases)
-        if (purchase.date >= from && purchase.date < today && !purchase.method.isEmpty() && isCashMethod(purchase.method))
-            cash[purchase.date.startOfDay()] -= payable(purchase.local().gross);
+        if (purchase.date >= from && purchase.date < today && !purchase.method.isEmpty())
+            add(purchase.date, purchase.method, -payable(purchase.local().gross));
+    // Before the shop closed its first day nobody counted, but what was dated back since then was to be counted.
+    for (const Job* job : jobsIn(from, today.dayAfter(1)))
+        for (const Payment& payment : job->payments)
+            if (payment.at < from && payment.bookedAt >= from) add(payment.at, payment.method, payment.amount);
     for (const CashUp& closed : cashUps()) cash.erase(closed.day.startOfDay());
     std::erase_if(cash, [](const auto& day) { return sameMoney(day.second, 0); });
     return cash;

@@ -131,6 +131,44 @@ TEST_F(StoreJobs, PhotosAndSignaturesGoWithTheJob) {
     EXPECT_THAT(mediaOnDisk(), ElementsAre());
 }
 
+TEST_F(StoreJobs, ALowerTotalLeavesOneLineOnceItsPriceIsKnown) {
+    const QString id = newJob();
+    const LineItem screen{.description = "Screen", .qty = 1, .unitPrice = 499}, work{.description = "Labour", .qty = 1, .unitPrice = 50};
+    store->addLine(id, screen);
+    store->addLine(id, work);
+    store->removeLine(id, work);
+    const auto lines = [&] { return notes(id).filter("Total lowered"); };
+    EXPECT_THAT(lines(), ElementsAre()) << "nobody was told a price";
+
+    store->addLine(id, work);
+    store->markQuoteSent(id);
+    store->removeLine(id, screen);
+    store->removeLine(id, work);
+    EXPECT_THAT(lines(), ElementsAre("Total lowered from 549,00 € to 0,00 €"));
+    store->addLine(id, screen);
+    store->addLine(id, work);
+    EXPECT_THAT(lines(), ElementsAre()) << "it was taken back at once";
+
+    store->removeLine(id, screen);
+    store->addPayment(id, paying(50, "Cash"));
+    store->addLine(id, screen);
+    EXPECT_THAT(lines(), ElementsAre("Total lowered from 549,00 € to 50,00 €"));
+}
+
+TEST_F(StoreJobs, PhotosAndOthersNotesLeaveALine) {
+    const QString id = newJob();
+    store->editJob(id, [](Job& job) {
+        job.technician = "Ada";
+        job.photos << JobPhoto{.file = "crack.jpg", .at = DateTime::local(2026, 3, 1, 9)};
+        job.notes << NoteEntry{.author = "Ben", .text = "Was cracked"};
+    });
+    store->addNote(id, "Mine");
+    store->removePhoto(id, "crack.jpg");
+    EXPECT_FALSE(store->removeNote(id, job(id).notes[2]));
+    EXPECT_TRUE(store->removeNote(id, job(id).notes[1]));
+    EXPECT_THAT(notes(id), ElementsAre("Job created", "Photo of 01.03.2026 09:00 deleted", "Note by Ben of 01.03.2026 15:00 deleted"));
+}
+
 TEST_F(StoreJobs, ReadingsAreFoundThoughTheyChangedMeanwhile) {
     const QString id = newJob();
     const BoardReading shown{.net = "VCC", .value = "0.5"};

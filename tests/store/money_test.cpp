@@ -228,6 +228,31 @@ TEST_F(StoreMoney, AClosedDayNeverChanges) {
     EXPECT_DOUBLE_EQ(store->takings(monday).total(), 60);
 }
 
+TEST_F(StoreMoney, CashOfADayThatNobodyClosedIsNamed) {
+    const DateTime monday = DateTime::local(2026, 3, 2, 12);
+    setNow(monday);
+    const QString job = jobFor(1000);
+    store->addPayment(job, paying(10, "Cash"));
+    setNow(monday.dayAfter(1));
+    store->addPayment(job, paying(20, "Cash"));
+    EXPECT_TRUE(store->uncountedCash().empty()) << "this shop never closes a day";
+    store->closeDay(DateTime::now(), {}, {});
+
+    setNow(monday.dayAfter(3));
+    Payment old = paying(200, "Kontant"), card = paying(50, "Card");
+    old.at = DateTime::local(2024, 7, 1, 12);
+    card.at = monday.dayAfter(2);
+    store->addPayment(job, old);
+    store->addPayment(job, card);
+    store->addPayment(job, paying(30, "Cash"));  // to be counted tonight
+    const DateTime day = old.at.startOfDay();
+    EXPECT_EQ(store->uncountedCash(), (std::map<DateTime, double>{{day, 200}}));
+    passTime(days(1));
+    EXPECT_EQ(store->uncountedCash().size(), 2) << "nobody closed that evening";
+    store->closeDay(day, {}, {});
+    EXPECT_FALSE(store->uncountedCash().contains(day));
+}
+
 TEST_F(StoreMoney, MoneyThatWentBackIsNotReplacedByCredit) {
     giveCredit(60);
     const QString job = jobFor(100);
