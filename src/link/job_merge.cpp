@@ -88,6 +88,22 @@ void JobMerge::settle(json::object& merged) const {
     chargeShippingOnce(merged);
     keepInvoice(merged);
     if (m_billed) noteWishes(merged);
+    keepPapers(merged);
+}
+
+/// What one side signed, sent or gave out goes on saying what stood there.
+void JobMerge::keepPapers(json::object& merged) const {
+    Job job = Job::fromJson(merged);
+    const QList<FormerField> known = job.former;
+    for (const Side* side : {&m_theirs, &m_main}) job.keepFormer(side->job);
+    json::array former;
+    for (FormerField& field : job.former) {  // every PC comes to the same moments
+        const auto isIt = [&](const FormerField& other) { return other.field == field.field && other.was == field.was; };
+        const auto before = std::ranges::find_if(known, isIt);
+        field.until = before == known.end() ? std::max(m_theirs.version.at, m_main.version.at) : before->until;
+        former.push_back(jsonOf(field));
+    }
+    if (job.former != known) merged["former"] = std::move(former);
 }
 
 /// Two people may have noted that the device goes back by post.

@@ -28,6 +28,7 @@ private:
     void chargeShippingOnce(boost::json::object& merged) const;
     void keepInvoice(boost::json::object& merged) const;
     void noteWishes(boost::json::object& merged) const;
+    void keepPapers(boost::json::object& merged) const;
     QStringList wishes() const;
 
     std::optional<Job> m_before;

@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "link/record_merge.h"
+#include "models/job.h"
+#include "models/settings.h"
 #include "util/json.h"
 
 using std::chrono::days;
@@ -90,6 +92,23 @@ TEST(RecordMerge, JoinsWhatWasChangedApart) {
         if (!merged.isNull())
             EXPECT_EQ(parseJson(std::string_view(merged)), parseJson(std::string_view(record(c.merged))))
                 << c.what << ": " << merged.toStdString();
+    }
+}
+
+/// Two people, two PCs: one sends the quote while the other adds a part.
+TEST(RecordMerge, AQuoteSaysWhatItSaidWhereItWasSent) {
+    const QByteArray before = R"({"lineItems":[{"description":"Screen","qty":1.0,"unitPrice":499.0}]})";
+    const QByteArray quoted = R"({"lineItems":[{"description":"Screen","qty":1.0,"unitPrice":499.0}],)"
+                              R"("quoteSentAt":"2026-03-06T11:00:00.000"})";
+    const QByteArray dearer = R"({"lineItems":[{"description":"Screen","qty":1.0,"unitPrice":499.0},)"
+                              R"({"description":"Battery","qty":1.0,"unitPrice":149.0}]})";
+    const DateTime at = DateTime::local(2026, 3, 6, 12);
+    for (const auto& [theirs, main] : {std::pair(quoted, dearer), std::pair(dearer, quoted)}) {
+        const QByteArray merged = mergeRecord("jobs", before, {theirs, at}, {main, at});
+        const Job job = Job::fromJson(parseJson(std::string_view(merged)).as_object());
+        EXPECT_EQ(job.total({}), 648);
+        EXPECT_EQ(job.quotedTotal({}), 499);
+        EXPECT_EQ(mergeRecord("jobs", before, {theirs, at}, {main, at}), merged) << "on every PC";
     }
 }
 
