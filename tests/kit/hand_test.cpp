@@ -319,22 +319,29 @@ TEST(HastyHand, answersNothingThatCameMeanwhile) {
     EXPECT_EQ(screen.answer, true);
 }
 
+/// A press that the system heard at this moment, in ms, wherever `place` is now.
+void clickAt(quint64 time, QWidget& screen, QPoint place, bool isSecondHalf = false) {
+    for (const auto type : {isSecondHalf ? QEvent::MouseButtonDblClick : QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
+        const auto buttons = type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton;
+        QMouseEvent event(type, place, screen.mapToGlobal(place), Qt::LeftButton, buttons, {});
+        event.setTimestamp(time);
+        QSpontaneKeyEvent::setSpontaneous(&event);
+        qApp->notify(screen.windowHandle(), &event);
+    }
+}
+QPoint middleOf(QWidget& screen, const char* name) {
+    const QWidget* control = drive::find(screen, name);
+    return control->mapTo(&screen, control->rect().center());
+}
+
 /// Clicks as fast as a hand can, always at the same place: press, double click, press …
 /// A program that is busy hears of all of them at once.
 void clickFast(QWidget& screen, const char* name, int times, bool isBusy = false) {
     static quint64 time = 1'000'000;
-    const QWidget* first = drive::find(screen, name);
-    const QPointF at = first->mapTo(&screen, first->rect().center());
+    const QPoint place = middleOf(screen, name);
     time += 10'000;
     for (int i = 0; i < times; ++i) {
-        for (const auto type : {i % 2 ? QEvent::MouseButtonDblClick : QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
-            const auto buttons = type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton;
-            QMouseEvent event(type, at, screen.mapToGlobal(at), Qt::LeftButton, buttons, {});
-            event.setTimestamp(time);
-            QSpontaneKeyEvent::setSpontaneous(&event);
-            qApp->notify(screen.windowHandle(), &event);
-        }
-        time += 150;
+        clickAt(time += 150, screen, place, i % 2);
         if (!isBusy) drive::settle();
     }
     drive::settle();
@@ -373,6 +380,51 @@ TEST(HastyHand, pressesThriceWhatItSawAtFirst) {
     for (const quint64 time : {500'000, 500'150, 500'300}) drive::pressAt(time, screen, Qt::Key_Return, "\r");
     drive::settle();
     EXPECT_EQ(screen.step, 1);
+}
+
+TEST(HastyHand, seesFirstWhatComesUnderIt) {
+    Asking screen;
+    drive::show(screen, {600, 500});
+    const QPoint place = middleOf(screen, "Send quote"), beside = place + QPoint(6, 4);
+    quint64 time = 2'000'000;
+    const auto press = [&](quint64 at, QPoint place) { clickAt(at, screen, place), drive::settle(); };
+    press(time, place);
+    for (const int later : {300, 600}) press(time + later, beside);
+    EXPECT_EQ(screen.step, 1);
+    press(time += 800, beside);
+    EXPECT_EQ(screen.step, 2) << "it was seen";
+    press(time += 250, beside);
+    EXPECT_EQ(screen.step, 3) << "the same again, on purpose";
+
+    QTest::qWait(400);
+    screen.step = 0;
+    screen.rebuild();
+    drive::settle();
+    press(time + 1000, place);
+    EXPECT_EQ(screen.step, 0) << "it came late";
+    press(time + 1200, place);
+    EXPECT_EQ(screen.step, 1);
+}
+
+/// What is chosen comes to stand above, as at a counter.
+class Basket : public Screen {
+public:
+    View build() override {
+        const auto take = [this](int item) {
+            return Button{QString("Item %1").arg(item), [this, item] { taken << item, rebuild(); }}.key(QString::number(item));
+        };
+        return Scroll{Column{{each(taken, [](int item) { return Text{QString::number(item)}.height(60); }),
+                              each(QList<int>{1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14}, take)}}};
+    }
+    QList<int> taken;
+};
+
+TEST(HastyHand, findsAgainWhatItPressedThoughThePageGrows) {
+    Basket screen;
+    drive::show(screen, {600, 500});
+    const QPoint place = middleOf(screen, "Item 3");
+    for (quint64 time = 3'000'000; time < 3'001'500; time += 300) clickAt(time, screen, place), drive::settle();
+    EXPECT_EQ(screen.taken, QList<int>(5, 3));
 }
 
 /// Asks for the next text once the first one is there.

@@ -192,6 +192,7 @@ TEST_F(Over, theSecondHalfOfADoubleClickPressesNothingOnThePageThatCame) {
     };
     secondPress();
     EXPECT_EQ(depth(), 1);
+    drive::look();
     QTest::mousePress(back, Qt::LeftButton);
     secondPress();
     EXPECT_EQ(depth(), 0);

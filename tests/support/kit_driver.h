@@ -61,6 +61,13 @@ inline bool isFree(QWidget& in, const QString& name) {
     return widget && widget->isEnabled() && !(control && control->isWorking());
 }
 
+/// Lets the time pass in which somebody looks at what a click brought.
+inline void look() {
+    static QElapsedTimer sinceLast;
+    QTest::lastMouseTimestamp += 1000 + int(sinceLast.isValid() ? sinceLast.elapsed() : 0);
+    sinceLast.start();
+}
+
 /// Clicks where the user sees the middle of the control called `name`, once it can be pressed.
 inline void click(QWidget& in, const QString& name) {
     ASSERT_TRUE(find(in, name)) << "nothing is called \"" << name.toStdString() << '"';
@@ -73,6 +80,7 @@ inline void click(QWidget& in, const QString& name) {
     QWidget* hit = window->childAt(middle);
     ASSERT_TRUE(hit && (hit == control || control->isAncestorOf(hit) || hit->isAncestorOf(control)))
         << '"' << name.toStdString() << "\" is covered or out of sight";
+    look();
     QTest::mouseClick(hit, Qt::LeftButton, {}, hit->mapFrom(window, middle));
     settle();
 }

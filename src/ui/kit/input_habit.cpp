@@ -2,7 +2,6 @@
 
 #include <QApplication>
 #include <QKeyEvent>
-#include <QStyleHints>
 
 #include "ui/kit/control.h"
 #include "ui/kit/fields.h"
@@ -39,6 +38,8 @@ void showWhatChanged() {
 }  // namespace
 
 bool InputHabit::eventFilter(QObject* watched, QEvent* event) {
+    if (event->type() == QEvent::UpdateRequest) lookUnderHand();  // a frame is about to be painted
+    if (event->type() == QEvent::KeyPress || event->type() == QEvent::Wheel) m_held = InPlace();
     if (event->type() == QEvent::KeyPress) {
         keyboard = true;
         return watched->isWindowType() && answersTooSoon(*static_cast<QKeyEvent*>(event));
@@ -46,6 +47,7 @@ bool InputHabit::eventFilter(QObject* watched, QEvent* event) {
     if (event->type() != QEvent::MouseButtonPress && event->type() != QEvent::MouseButtonDblClick) return false;
     if (watched->isWindowType()) {
         showWhatChanged();
+        lookUnderHand();
         m_focus = QApplication::focusWidget();
     }
     auto* widget = qobject_cast<QWidget*>(watched);
@@ -63,7 +65,7 @@ bool InputHabit::eventFilter(QObject* watched, QEvent* event) {
 }
 
 void InputHabit::handedOn(const QWidget& heir, const QWidget& leaving) {
-    for (Target* pressed : {&m_clicked, &m_entered}) {
+    for (Target* pressed : {&m_clicked, &m_shown, &m_entered}) {
         QWidget* const widget = pressed->widget;
         if (!widget || (widget != &heir && !heir.isAncestorOf(widget))) continue;
         const auto isLike = [&](const QWidget* other) {
@@ -75,15 +77,34 @@ void InputHabit::handedOn(const QWidget& heir, const QWidget& leaving) {
     }
 }
 
+/// Keeps what was clicked under the hand, or notes what came there.
+void InputHabit::lookUnderHand() {
+    const QWidget* window = QApplication::activeModalWidget();
+    if (!window) window = m_clickedIn;
+    if (!window) return;
+    constexpr int answers = 2000;  // ms: what comes later has nothing to do with the click, and shall be seen
+    if (m_sinceClick.elapsed() < answers) m_held.keep();
+
+    const Target now(around<Control>(window->childAt(window->mapFromGlobal(m_clickedPlace))));
+    if (now == m_shown) return;
+    m_shown = now;
+    m_shownAfter = m_sinceClick.elapsed();
+}
+
 bool InputHabit::answersTooSoon(const QMouseEvent& press, QWidget* pressed) {
+    // Longer than a slow double click takes, shorter than it takes to read a button and to press it.
+    const int toBeSeen = qMax(700, QApplication::doubleClickInterval());
+    constexpr int trembles = 12;  // px
     const QPoint place = press.globalPosition().toPoint();
-    const bool soon = press.timestamp() - m_clickedAt < quint64(QApplication::doubleClickInterval()) &&
-                      (place - m_clickedPlace).manhattanLength() <= QGuiApplication::styleHints()->mouseDoubleClickDistance();
-    m_clickedAt = press.timestamp();
-    m_clickedPlace = place;
     const Target now(around<Control>(pressed));
-    if ((soon || press.type() == QEvent::MouseButtonDblClick) && now != m_clicked) return true;
-    m_clicked = now;
+    const bool isNew = m_shown != m_clicked && press.timestamp() - m_clickedAt < quint64(m_shownAfter + toBeSeen);
+    if (isNew && now != m_clicked && (place - m_clickedPlace).manhattanLength() <= trembles) return true;
+    m_clicked = m_shown = now;
+    m_clickedIn = pressed->window();
+    m_clickedPlace = place;
+    m_clickedAt = press.timestamp();
+    m_sinceClick.start();
+    m_held = InPlace(now.widget);
     return false;
 }
 

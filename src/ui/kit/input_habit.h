@@ -1,7 +1,7 @@
 #pragma once
-#include <QPoint>
-#include <QPointer>
-#include <QWidget>
+#include <QElapsedTimer>
+
+#include "ui/kit/scroll.h"
 
 class QKeyEvent;
 class QMouseEvent;
@@ -9,9 +9,11 @@ class QMouseEvent;
 namespace ui {
 
 /// How the user works just now. Only with the keyboard a ring marks the focus. The mouse's back
-/// button leaves pages and dialogs wherever the pointer is. The second half of a double click, a
-/// third click and a second Enter count only for what the first one was meant for: something else
-/// may have come under the hand meanwhile.
+/// button leaves pages and dialogs wherever the pointer is.
+///
+/// People press the same place twice: by habit, for "two", or because nothing seemed to happen. What they pressed stays
+/// under the hand while the page around it grows, and takes every press. Anything else that comes there is seen first, and
+/// takes a press after a moment. A second Enter counts only for what the first one was meant for.
 class InputHabit : public QObject {
 public:
     static InputHabit& get();
@@ -36,13 +38,19 @@ private:
     };
 
     InputHabit();
+    void lookUnderHand();
     bool answersTooSoon(const QMouseEvent& press, QWidget* pressed);
     bool answersTooSoon(const QKeyEvent& key);
 
     Target m_clicked, m_entered;
-    QPointer<QWidget> m_focus;  // before the press that the window tells of just now
-    quint64 m_clickedAt = 0, m_keyAt = 0;  // ms, as the system tells when the hand moved
+    InPlace m_held;  // what was clicked
+    QPointer<QWidget> m_clickedIn;
     QPoint m_clickedPlace;
+    Target m_shown;         // there, in the last frame
+    qint64 m_shownAfter = 0;  // ms since the click
+    QElapsedTimer m_sinceClick;
+    QPointer<QWidget> m_focus;             // before the press that the window tells of just now
+    quint64 m_clickedAt = 0, m_keyAt = 0;  // ms, as the system tells when the hand moved
     int m_key = 0;
 };
 

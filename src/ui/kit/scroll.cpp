@@ -223,6 +223,20 @@ void ScrollWidget::reveal(const QWidget* target, QRect part) {
 
 void Scroll::update(ScrollWidget& w) const { w.show(child, direction, covered); }
 
+InPlace::InPlace(const QWidget* held) : m_held(held), m_page(held ? around<ScrollWidget>(held->parentWidget()) : nullptr) {
+    if (m_page) m_height = height();
+}
+
+int InPlace::height() const { return m_held->mapTo(m_page->widget(), QPoint()).y(); }
+
+void InPlace::keep() {
+    if (!m_held || !m_page || !m_page->widget()->isAncestorOf(m_held)) return;
+    const int moved = height() - m_height;
+    m_height += moved;
+    // What goes far has gone by itself, such as a row that belongs elsewhere by now.
+    if (moved && qAbs(moved) < m_page->height() / 2) m_page->verticalScrollBar()->setValue(m_page->verticalScrollBar()->value() + moved);
+}
+
 void reveal(const QWidget* widget) {
     for (QWidget* up = widget->parentWidget(); up; up = up->parentWidget())
         if (auto* scroll = dynamic_cast<ScrollWidget*>(up)) scroll->reveal(widget);

@@ -1,5 +1,6 @@
 #pragma once
 #include <QKeyEvent>
+#include <QPointer>
 #include <QScrollArea>
 
 #include "ui/kit/boxes.h"
@@ -97,6 +98,20 @@ struct Scroll {
     Qt::Orientation direction = Qt::Vertical;
     int covered = 0;  // at the end, by what floats above: nothing is revealed below that
     UI_ELEMENT(ScrollWidget)
+};
+
+/// Keeps a widget where it is seen while views come and go above it on its page.
+class InPlace {
+public:
+    explicit InPlace(const QWidget* held = nullptr);
+    /// Scrolls by as much as it was moved since.
+    void keep();
+
+private:
+    int height() const;
+    QPointer<const QWidget> m_held;
+    QPointer<ScrollWidget> m_page;
+    int m_height = 0;
 };
 
 /// Scrolls whatever holds the widget so that it can be seen.
