@@ -1,5 +1,8 @@
 #include <QBuffer>
 
+#include "models/invoice.h"
+#include "models/sale.h"
+#include "reports/sale_documents.h"
 #include "sample_job.h"
 #include "support/pdf.h"
 #include "support/store_fixture.h"
@@ -45,15 +48,17 @@ void eachChange(const T& record, const std::function<void(const QString& field, 
     }
 }
 
-QList<QImage> pages(JobDoc paper, const JobRecords& records) {
-    const page::Document document = paper.build(records);
+using Print = std::function<page::Document(const JobRecords&)>;
+
+QList<QImage> pages(const Print& paper, const JobRecords& records) {
+    const page::Document document = paper(records);
     QList<QImage> pages;
     for (int i = 0; i < document.pageCount(); ++i) pages << document.toImage(i, 60);
     return pages;
 }
 
 /// The fields that change the paper when it is printed again.
-QStringList whatChanges(JobDoc paper, const JobRecords& given) {
+QStringList whatChanges(const Print& paper, const JobRecords& given) {
     const QList<QImage> first = pages(paper, given);
     QStringList changing;
     const auto compare = [&](const QString& field, const JobRecords& now) {
@@ -100,7 +105,10 @@ protected:
     }
     ~PapersStayTrue() override { setClock(nullptr); }
 
-    void expectOnly(JobDoc paper, std::vector<Difference> differences) {
+    void expectOnly(JobDoc paper, const std::vector<Difference>& differences) {
+        expectOnly([=](const JobRecords& records) { return paper.build(records); }, differences);
+    }
+    void expectOnly(const Print& paper, std::vector<Difference> differences) {
         // These are true of every paper.
         differences.insert(differences.end(), {{"job.number", "a PC that joined a shop gets the real number later"},
                                                {"customer.language", "the customer wants to read it in another language"},
@@ -165,6 +173,113 @@ TEST_F(PapersStayTrue, TheEuropeanFormThatWasGiven) {
     expectOnly(JobDoc::repairForm, {givenAgain});
 }
 
+/// What is billed and sold, with the records in a store.
+class BillsStayTrue : public PapersStayTrue {
+protected:
+    BillsStayTrue() {
+        Job& job = sample.records.job;
+        job.id = "job";
+        job.customerId = sample.records.customer->id = "customer";
+        job.deviceId = sample.records.device->id = "device";
+        job.repairTitle = "Screen replaced";
+        job.status = JobStatus::collected;
+        job.approved = true;
+        job.readyAt = DateTime::local(2026, 3, 8, 11);
+        job.invoiceNumber = "INV-7";
+        job.invoiceDate = job.completedAt = DateTime::local(2026, 3, 9, 11);
+        job.payments = {{.at = *job.invoiceDate, .amount = 499, .method = "Card"}};
+    }
+
+    static std::vector<Difference> billed() {
+        const char *fixed = "nobody can change what is billed", *later = "stands there with its own date",
+                   *account = "money has to reach the shop today";
+        return {{"job.id", "no edit of the shop's"},
+                {"job.customerId", "no edit of the shop's"},
+                {"job.deviceId", "no edit of the shop's"},
+                {"job.lineItems", fixed},
+                {"job.taxRate", fixed},
+                {"job.pricesIncludeTax", fixed},
+                {"job.invoiceNumber", fixed},
+                {"job.invoiceDate", fixed},
+                {"job.dueDays", fixed},
+                {"job.combinedInvoiceId", fixed},
+                {"job.correctedAt", "names the customer anew, and says so"},
+                {"job.payments", later},
+                {"job.creditNotes", later},
+                {"job.status", "the signature of who collects it comes later"},
+                {"job.collectionSignature", later},
+                {"job.collectionSignedAt", later},
+                {"shop.iban", account},
+                {"shop.bic", account},
+                {"shop.paymentInfo", account},
+                {"shop.mobilePayName", account},
+                {"shop.mobilePayNumber", account},
+                {"shop.paymentLink", account},
+                {"shop.reviewUrl", "a wish of today"}};
+    }
+
+    /// The shop with these records.
+    const AppStore& shopOf(const JobRecords& records) {
+        store.editRecords([&](ShopData& data) {
+            data.settings = records.shop.settings;
+            data.jobs.put(records.job);
+            data.customers.put(*records.customer);
+            data.devices.put(*records.device);
+        });
+        return store;
+    }
+
+    QTemporaryDir folder;
+    AppStore store{folder.filePath("data.json"), folder.filePath("media")};
+};
+
+TEST_F(BillsStayTrue, TheInvoiceThatWasIssued) {
+    expectOnly(JobDoc::invoice, billed());
+    sample.records.job.payments.clear();
+    expectOnly(JobDoc::invoice, billed());
+}
+
+TEST_F(BillsStayTrue, TheInvoiceForSeveralJobs) {
+    const CombinedInvoice invoice{.id = "all", .number = "INV-7", .customerId = "customer", .jobIds = {"job", "other"},
+                                  .date = *sample.records.job.invoiceDate};
+    sample.records.job.combinedInvoiceId = invoice.id;
+    Job other = sample.records.job;
+    other.id = "other";
+    store.editRecords([&](ShopData& data) {
+        data.invoices.append(invoice);
+        data.jobs.append(other);
+    });
+    expectOnly([&](const JobRecords& records) { return combinedInvoicePaper(shopOf(records), invoice).pages; }, billed());
+}
+
+TEST_F(BillsStayTrue, TheCreditNote) {
+    const CreditNote note{.number = "CN-1",
+                          .date = DateTime::local(2026, 3, 12, 11),
+                          .originalNumber = "INV-7",
+                          .originalDate = sample.records.job.invoiceDate,
+                          .lines = {{.description = "Screen", .qty = 1, .unitPrice = 99}},
+                          .taxRate = 25,
+                          .reason = "Scratch",
+                          .refundMethod = "Card",
+                          .refundAmount = 99};
+    expectOnly([&](const JobRecords& records) { return creditNotePaper(shopOf(records), note, &records.job, nullptr).pages; },
+               {{"job.correctedAt", "names the customer anew, and says so"}, {"job.customerId", "no edit of the shop's"}});
+}
+
+TEST_F(BillsStayTrue, TheReceiptOfASaleAndOfAUsedDevice) {
+    Sale sale{.number = "R-1",
+              .at = DateTime::local(2026, 3, 12, 11),
+              .lines = {{.description = "Fairwind Pocket 5", .qty = 1, .unitPrice = 99}},
+              .method = "Cash",
+              .customerId = "customer",
+              .taxRate = 25};
+    for (const bool isUsed : {false, true}) {
+        sale.marginScheme = isUsed;
+        expectOnly([&](const JobRecords& records) { return saleReceipt(shopOf(records), sale).pages; },
+                   {{"shop.receiptFormat", "the paper that the printer has today"}, {"shop.reviewUrl", "a wish of today"}});
+    }
+}
+
 /// In March a job is signed for and quoted. In April the shop moves, its customer marries, prices and terms are new.
 class AJobOfMarch : public StoreTest {
 protected:
@@ -226,6 +341,10 @@ TEST_F(AJobOfMarch, PrintsItsPapersInAprilAsTheyWere) {
     EXPECT_EQ(print(JobDoc::intake, "receipt_april"), receipt);
     EXPECT_EQ(print(JobDoc::quote, "quote_april"), quote);
 
+    const Job again = store->job(id)->quotedNow(store->settings());
+    const QString sentAgain = linesOf(JobDoc(JobDoc::quote).finish(*store, again).pdf()).simplified();
+    EXPECT_EQ(missingIn(sentAgain, {"Date 20.04.2026", "until 23.04.2026"}), QStringList());
+
     // What came later stands below the signature, and once in the job's log.
     for (const char* typed : {"Scratches, d", "Scratches, dents"}) store->editJob(id, [&](Job& job) { job.condition = typed; });
     const QString changed = print(JobDoc::intake, "receipt_changed").simplified();
@@ -239,4 +358,32 @@ TEST_F(AJobOfMarch, PrintsItsPapersInAprilAsTheyWere) {
     store->addItemToJob(id, "screen");
     const QString another = print(JobDoc::quote, "quote_changed");
     EXPECT_EQ(missingIn(another.simplified(), {"Date 20.04.2026", "Valid until 23.04.2026", "Anna Berg"}), QStringList());
+}
+
+TEST_F(AJobOfMarch, KeepsItsInvoiceUntilTheCustomersNameIsCorrected) {
+    store->editJob(id, [](Job& job) { job.repairTitle = "Screen replaced"; });
+    store->approveQuote(id);
+    store->setStatus(id, JobStatus::ready);
+    passTime(24h);
+    store->handOver(id, paying(499, "Card"));
+    const QString invoice = print(JobDoc::invoice, "invoice_march");
+    const CreditNote note =
+        store->creditJob(id, {.amount = 50, .reason = "Scratch", .settlement = Settlement::refund, .refundMethod = "Card"});
+    const auto creditNote = [&] { return linesOf(creditNotePaper(*store, note, store->job(id), nullptr).pdf()); };
+    const QString credited = print(JobDoc::invoice, "invoice_credited"), credit = creditNote();
+    EXPECT_EQ(missingIn(invoice, {"Anna Lund", "Havnegade 12", "WORK CARRIED OUT Screen replaced", "Paid in full"}), QStringList());
+
+    april();
+    store->editJob(id, [](Job& job) {
+        job.repairTitle = "Cleaned";
+        job.warrantyDays = 0;
+    });
+    EXPECT_EQ(print(JobDoc::invoice, "invoice_april"), credited);
+    EXPECT_EQ(creditNote(), credit);
+
+    passTime(1h);
+    store->correctInvoice(id);
+    EXPECT_FALSE(store->isCorrectable(*store->job(id)));
+    for (const QString& paper : {print(JobDoc::invoice, "invoice_corrected"), creditNote()})
+        EXPECT_EQ(missingIn(paper, {"Anna Berg", "Corrected 20.04.2026", "Havnegade 12"}), QStringList());
 }

@@ -133,7 +133,7 @@ TEST_F(CheckInTest, whatIsMissingIsNamedAndFocused) {
     for (const char* name : {"Kindergarten 12345", "Abi 2024/25"}) {
         type("Name, phone or email", name);
         click(QString("New customer: ") + name);
-        EXPECT_EQ(drive::findField(counter, "Full name")->text(), name);
+        EXPECT_EQ(textOf("Full name"), name);
         click("Find existing instead");
     }
     type("Name, phone or email", "0151 2345678");

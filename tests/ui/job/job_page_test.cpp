@@ -206,13 +206,18 @@ TEST_F(JobPages, droppedTermsStayOnTheirJob) {
 
 TEST_F(JobPages, signedTermsChangeOnlyWithTheNextSignature) {
     store->updateSettings([](AppSettings& s) { s.intakeTerms = {"One", "Two"}; });
-    edit([](Job& job) { job.intakeTerms = {"One"}; });
+    edit([](Job& job) {
+        job.intakeTerms = {"One"};
+        job.condition = "Scratched";
+    });
     await(store->setSignature(id, "png", false));
     open(JobTab::checkIn);
     click("Two");
     EXPECT_EQ(job().intakeTerms, QStringList("One"));
     clickNth("Sign again", 0);
-    EXPECT_TRUE(shows("I confirm the device details, condition and accessories and accept the repair terms.\n• One\n• Two"));
+    EXPECT_TRUE(shows("I confirm the device details, condition and accessories and accept the repair terms.\n"
+                      "Device: Acme One · F2LXK81\nReported problem: Cracked screen\nafter a fall\n"
+                      "Condition at check-in: Scratched\n• One\n• Two"));
     drag(*drive::find(*page, "Customer signature"), {{60, 200}, {120, 120}, {200, 220}, {260, 150}});
     click("Done");
     EXPECT_TRUE(drive::waitUntil([&] { return job().intakeTerms == QStringList({"One", "Two"}); }));

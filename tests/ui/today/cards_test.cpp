@@ -26,6 +26,10 @@ TEST_F(TodayTest, aBenchIsWorkedByKeyboard) {
     EXPECT_FALSE(shows("Send quote")) << "there is nothing to quote yet";
     store->addLine(free, {.description = "Fan", .unitPrice = 40});
     drive::settle();
+    Printer printer;  // the customer has neither phone nor e-mail
+    printer.isDismissed = true;
+    run("Send quote");
+    EXPECT_FALSE(store->job(free)->quoteSentAt);
     run("Send quote");
     EXPECT_EQ(store->job(free)->status, JobStatus::awaitingApproval);
 }
