@@ -94,6 +94,13 @@ QString systemText(DeviceOs os, const QString& version) {
     return version.startsWith(system, Qt::CaseInsensitive) ? version : (system + ' ' + version).trimmed();
 }
 
+QStringList Device::numbers() const {
+    static const QRegularExpression imei("\\bIMEI:? (\\d[\\d -]{13,})");
+    QStringList all{serial};
+    for (auto found = imei.globalMatch(notes); found.hasNext();) all << found.next().captured(1).trimmed();
+    return all;
+}
+
 QString serialKey(const QString& typed) {
     constexpr int telling = 5;  // shorter ones may be shared by different devices
     // What makers leave in a board that was never given a number.

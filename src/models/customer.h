@@ -45,6 +45,8 @@ struct Device {
     QList<FormerField> former;
 
     QString title() const;  ///< brand and model, else what kind of device it is
+    /// By which it is known: its serial number, and the IMEI that a phone on the cable leaves in the notes.
+    QStringList numbers() const;
 
     TL_ON_PAPERS(Device);
     TL_RECORD(Device);

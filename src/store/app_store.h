@@ -304,6 +304,8 @@ public:
     void forgetPerson(QString customerId, const QStringList& names);
     bool deleteDevice(QString deviceId);  ///< with its jobs; false when the books need them
     QList<const Customer*> customersSorted() const;
+    /// By its serial number or IMEI, however it was typed.
+    QList<const Device*> devicesWithNumber(const QString& number) const;
     QList<const Device*> devicesOf(const QString& customerId) const;  ///< newest first, like the next two
     QList<const Job*> jobsOfCustomer(const QString& customerId) const;
     QList<const Job*> jobsOfDevice(const QString& deviceId) const;
@@ -638,7 +640,11 @@ private:
     mutable Timeline<Sale> m_saleTimes;
     mutable RecordsByKey<Job> m_jobsByCustomer{&Job::customerId}, m_jobsByDevice{&Job::deviceId};
     mutable RecordsByKey<Device> m_devicesByCustomer{&Device::customerId};
-    mutable RecordsByKey<Device> m_devicesBySerial{[](const Device& device) { return serialKey(device.serial); }};
+    mutable RecordsByKey<Device, QStringList> m_devicesByNumber{[](const Device& device) {
+        QStringList keys = device.numbers();
+        std::ranges::transform(keys, keys.begin(), serialKey);
+        return keys;
+    }};
     mutable RecordsByKey<Customer, QStringList> m_people;
     mutable std::optional<QString> m_peoplesCountry;  ///< of the shop, by which phone numbers are read
     mutable std::tuple<double, bool, int> m_jobTerms;  ///< of the shop, by which its jobs owe something

@@ -118,6 +118,10 @@ QList<const Customer*> AppStore::customersSorted() const {
     return sortedBy(allOf(customers()), [](const Customer& customer) { return customer.name.toLower(); });
 }
 
+QList<const Device*> AppStore::devicesWithNumber(const QString& number) const {
+    return m_devicesByNumber.of(serialKey(number), devices());
+}
+
 QList<const Device*> AppStore::devicesOf(const QString& customerId) const {
     return newestFirst(m_devicesByCustomer.of(customerId, devices()), &Device::createdAt);
 }
@@ -135,20 +139,21 @@ QCoro::Task<> AppStore::readAhead() {
     const ShopData shop = m_data;
     const QString country = settings().countryCode;
     auto jobsByCustomer = m_jobsByCustomer.unread(), jobsByDevice = m_jobsByDevice.unread();
-    auto devicesByCustomer = m_devicesByCustomer.unread(), devicesBySerial = m_devicesBySerial.unread();
+    auto devicesByCustomer = m_devicesByCustomer.unread();
+    auto devicesByNumber = m_devicesByNumber.unread();
     auto people = peopleIn(country);
     co_await onWorker([&] {
         jobsByCustomer.follow(shop.jobs);
         jobsByDevice.follow(shop.jobs);
         devicesByCustomer.follow(shop.devices);
-        devicesBySerial.follow(shop.devices);
+        devicesByNumber.follow(shop.devices);
         people.follow(shop.customers);
     });
     if (!here) co_return;
     m_jobsByCustomer = std::move(jobsByCustomer);
     m_jobsByDevice = std::move(jobsByDevice);
     m_devicesByCustomer = std::move(devicesByCustomer);
-    m_devicesBySerial = std::move(devicesBySerial);
+    m_devicesByNumber = std::move(devicesByNumber);
     m_people = std::move(people);
     m_peoplesCountry = country;
 }

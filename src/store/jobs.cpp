@@ -182,8 +182,9 @@ const Job* AppStore::warrantyJobFor(const QString& deviceId, const QString& excl
     // The same device may be registered twice, or for another customer.
     QSet<QString> sameDevice{deviceId};
     const Device* device = this->device(deviceId);
-    if (const QString serial = device ? serialKey(device->serial) : QString(); !serial.isEmpty())
-        for (const Device* other : m_devicesBySerial.of(serial, devices())) sameDevice << other->id;
+    if (device)
+        for (const QString& number : device->numbers())
+            for (const Device* other : devicesWithNumber(number)) sameDevice << other->id;
 
     const Job* latest = nullptr;
     for (const QString& id : sameDevice)

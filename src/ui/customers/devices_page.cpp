@@ -11,7 +11,7 @@ namespace ui {
 namespace {
 
 QStringList searchedTexts(const Device& device) {
-    return {device.brand, device.model, device.serial, plainCode(device.serial), device.assetTag, device.osVersion};
+    return QStringList{device.brand, device.model, device.assetTag, device.osVersion} + searchedNumbers(device);
 }
 QStringList searchedOfOwner(const Customer& customer) { return {customer.name}; }
 

@@ -1,13 +1,12 @@
 #include "ui/jobs/job_search.h"
 
+#include "ui/shared/customers_and_devices.h"
+
 namespace ui {
 
 JobSearch::JobSearch(RecordSearch<Job>::Texts job, RecordSearch<Customer>::Texts customer)
-    : m_jobs(std::move(job)),
-      m_customers(std::move(customer)),
-      m_devices([](const Device& device) {
-          // Many a number was typed in groups, and is scanned without them.
-          return QStringList{device.title(), device.serial, plainCode(device.serial), device.assetTag};
+    : m_jobs(std::move(job)), m_customers(std::move(customer)), m_devices([](const Device& device) {
+          return QStringList{device.title(), device.assetTag} + searchedNumbers(device);
       }) {}
 
 void JobSearch::follow(const ShopData& shop) {

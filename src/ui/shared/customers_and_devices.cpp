@@ -5,6 +5,7 @@
 #include "models/format.h"
 #include "models/record_lists.h"
 #include "ui/shared/shop.h"
+#include "util/ids.h"
 #include "util/joined.h"
 
 namespace ui {
@@ -43,6 +44,12 @@ View customerRow(const Customer& customer, View trailing, Action onClick) {
                     .trailing = std::move(trailing),
                     .onClick = std::move(onClick)}
         .key(customer.id);
+}
+
+QStringList searchedNumbers(const Device& device) {
+    QStringList texts = device.numbers();
+    for (const QString& number : device.numbers()) texts << plainCode(number);
+    return texts;
 }
 
 QList<const Customer*> CustomerFinder::find(const QString& query, int limit) {

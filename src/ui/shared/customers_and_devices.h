@@ -34,6 +34,9 @@ private:
     const Kept<Index> m_search;
 };
 
+/// The device's numbers for a search. Many a one was typed in groups, and is scanned without them.
+QStringList searchedNumbers(const Device& device);
+
 /// Asks for one of the shop's customers, or a new one; gives the id.
 Task<std::optional<QString>> pickCustomer(Caller from, QString title = {});
 

@@ -250,10 +250,9 @@ Flow UsbPage::addToJob() {
     const auto customerId = co_await pickCustomer(this, tr("Create a job from this report"));
     if (!customerId) co_return;
     Device device{.customerId = *customerId, .type = report->type, .notes = report->capacity};
-    QStringList numbers{serialKey(report->serial), serialKey(report->imei)};
-    numbers.removeAll(QString());
-    for (const Device* known : store().devicesOf(*customerId))  // the oldest counts
-        if (numbers.contains(serialKey(known->serial))) device = *known;
+    QList<const Device*> known = store().devicesWithNumber(report->serial) + store().devicesWithNumber(report->imei);
+    known.removeIf([&](const Device* other) { return other->customerId != *customerId; });
+    if (!known.isEmpty()) device = *std::ranges::min(known, {}, &Device::createdAt);
     // It may have been checked in by its IMEI, and the serial number takes that place.
     if (const QString imei = "IMEI " + report->imei; !report->imei.isEmpty() && !device.notes.contains(imei))
         device.notes = joined({device.notes, imei}, "\n");

@@ -84,6 +84,7 @@ TEST_F(UsbPageTest, aPhoneThatIsNotTrustedIsPairedFirst) {
     ASSERT_TRUE(drive::waitUntil([&] { return !store->jobsOfDevice("checked in").isEmpty(); })) << "known by its IMEI";
     EXPECT_EQ(store->device("checked in")->serial, "F2LXK81");
     EXPECT_EQ(store->device("checked in")->notes, "IMEI 356938035643809");
+    for (const char* number : {"356938035643809", "f2lxk-81"}) EXPECT_EQ(store->devicesWithNumber(number).size(), 1) << number;
 }
 
 TEST_F(UsbPageTest, withoutAnIphoneNothingIsSaidOfApple) {
