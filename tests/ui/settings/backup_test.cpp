@@ -141,7 +141,11 @@ TEST_F(BackupTest, AnotherShopsBackupIsAskedAboutAndComesWhole) {
     click("Restore here");
     ASSERT_TRUE(drive::waitUntil([&] { return settings().language == "de"; }));
     ASSERT_TRUE(waitFor("Set next numbers")) << "the other PC may have given out more since";
-    grab("restored_elsewhere");
+    for (const int width : {1280, 800}) {
+        page->window()->resize(width, 600);
+        drive::settle();
+        drive::grab(*page->window(), QString("restored_elsewhere_%1").arg(width));
+    }
     click("Set next numbers");
     EXPECT_TRUE(waitFor("Next job number"));
     EXPECT_EQ(jobsOf(*store), QStringList{"theirs"});
