@@ -1,4 +1,5 @@
 #include "l10n/l10n.h"
+#include "link/amount_corrections.h"
 #include "link/main_session.h"
 #include "link/media_exchange.h"
 #include "link/numbering.h"
@@ -17,16 +18,24 @@ void MainSync::bringBack() {
     if (!dataMissing() && !isRestored()) return;
     if (m_store.hasDemoData()) m_store.removeDemoData();
     const ShopData found = m_store.data();
-    QList<RecordEdit> added;  // in a new shop that was begun meanwhile
-    for (const RecordEdit& edit : editsBetween(m_published, found))
-        if (edit.before.isNull() && !m_journal.latest(edit.key)) added << RecordEdit{edit.key, {}, edit.now};
+    AmountCorrections moved(m_store);
+    QList<RecordEdit> documents, holders;  // that the journal never had, as of a new shop that was begun meanwhile
+    for (const RecordEdit& edit : editsBetween(m_published, found)) {
+        if (!edit.before.isNull() || m_journal.latest(edit.key)) continue;
+        moved.replaced(edit.key.collection, {}, edit.now);
+        (holdsAmounts(edit.key.collection) ? holders : documents) << RecordEdit{edit.key, {}, edit.now};
+    }
 
     ShopData all = m_published;
     all.settings.takeFields(FieldRule::OwnPc, found.settings);
     raiseCounters(all.settings, countersOf(found.settings));
     m_store.apply(std::move(all));
-    putNumbered(m_store, added);
-    m_store.editRecords([this](ShopData& data) { data.link = takenText(); });
+    putNumbered(m_store, documents);
+    m_store.move(moved.amounts());
+    m_store.editRecords([&](ShopData& data) {
+        putRecords(data, holders);  // with the amounts that these documents left
+        data.link = takenText();
+    });
     m_store.log(tr("The shop's data was brought back from the shop network"));
     m_store.arrived();
 }
