@@ -1,5 +1,7 @@
+#include <QRegularExpression>
 #include <QSet>
 
+#include "link/named_records.h"
 #include "link/shop_network.h"
 #include "support/chance.h"
 #include "util/files.h"
@@ -16,14 +18,29 @@ QSet<QString> unnamedFiles(const Pc& pc) {
     return pc.files() - QSet<QString>(named.begin(), named.end());
 }
 
+/// What an invoice said when it was issued.
+struct Paper {
+    QList<LineItem> lines;
+    std::optional<double> taxRate;
+    std::optional<bool> pricesIncludeTax;
+    int dueDays;
+
+    template <class T>  // of a job that is billed, or was
+    Paper(const QList<LineItem>& lines, const T& billed)
+        : lines(lines), taxRate(billed.taxRate), pricesIncludeTax(billed.pricesIncludeTax), dueDays(billed.dueDays) {}
+    bool operator==(const Paper&) const = default;
+};
+
 /// Five PCs whose people do anything at any time, while lines drop, disks fill up, PCs lose their power or get an older copy
-/// of their folder back, and new ones take their place. Then all meet again. Run it long with --gtest_repeat: each round is another shop; SHOPS_BEFORE=41 begins with the 42nd.
+/// of their folder back, and new ones take their place. Then all meet again. Run it long with --gtest_repeat: each round is
+/// another shop; SHOPS_BEFORE=41 begins with the 42nd.
 class RandomNetwork : public testing::Test, protected Chance {
 protected:
     void setUpShop();
     void work(Pc& pc);
     void workOnJob(Pc& pc);
     void note(Pc& pc);
+    void keepPapers(Pc& pc);
     void checkIn(Pc& pc);
     void partFrom(Pc& pc, const Customer& customer);
     void happen();
@@ -47,6 +64,8 @@ protected:
     void checkNumbers();
     void checkStock();
     void checkNotes();
+    void checkPapers();
+    void checkNames();
     void checkMoney();
     void checkPrivacy();
 
@@ -60,11 +79,13 @@ protected:
     int m_backupsMade = 0;
     QSet<QString> m_deleted;  ///< jobs, on any PC
     int m_notes = 0;
+    const char* m_what = "";  // TRACE
+    std::map<std::pair<QString, DateTime>, Paper> m_papers;  ///< by the job and the date
     int m_visitors = 0;                   ///< who came by the counter tablet; each has a name and phone of their own
     QMap<QString, QString> m_anonymised;  ///< their customers' ids, by the name
     QSet<QString> m_deletedVisitors, m_lostFiles;
     QSet<QString> m_lostCustomers;  ///< with the main computer's folder: one that comes back may have a name that was lost
-    bool m_forgot = false;  ///< a main computer went on without what members had sent to it, or to its twin
+    bool m_forgot = false;          ///< a main computer went on without what members had sent to it, or to its twin
 };
 
 void RandomNetwork::setUpShop() {
@@ -82,11 +103,27 @@ void RandomNetwork::setUpShop() {
     if (maybe(80)) m_shop.settle();
 }
 
+/// Somebody types what nobody else does, at one of the places for it.
 void RandomNetwork::note(Pc& pc) {
-    const QString job = oneOf(pc->jobs()).id, text = "note " + QString::number(++m_notes);
-    if (!pc->job(job)) return;
-    pc->addNote(job, text);
-    m_unsaved[&pc][text] = job;
+    const QString id = oneOf(pc->jobs()).id, text = "note " + QString::number(++m_notes) + ".";
+    const Job* job = pc->job(id);
+    if (!job) return;
+    const int where = below(4);
+    const auto add = [&](QString& written) { written += written.isEmpty() ? text : " " + text; };
+    if (where == 0)
+        pc->addNote(id, text);
+    else if (where == 1)
+        pc->editJob(id, [&](Job& edited) { add(edited.findings); });
+    else if (where == 2)
+        pc->editJob(id, [&](Job& edited) { add(edited.checks[0].detail); });
+    else if (!pc->addLine(id, {.description = text, .qty = 1, .unitPrice = 10}))
+        return;
+    m_unsaved[&pc][text] = id;
+}
+
+void RandomNetwork::keepPapers(Pc& pc) {
+    for (const Job& job : pc->jobs())
+        if (!job.invoiceNumber.isEmpty()) m_papers.try_emplace({job.id, *job.invoiceDate}, job.lineItems, job);
 }
 
 void RandomNetwork::workOnJob(Pc& pc) {
@@ -130,18 +167,20 @@ void RandomNetwork::workOnJob(Pc& pc) {
             pc->payWithGiftCard(id, oneOf(pc->giftCards()).code);
             break;
         case 1:
-            pc->removeLine(id, line);
+            if (!line.description.startsWith("note")) pc->removeLine(id, line);
             break;
         case 2:
         case 3:
-            pc->setStatus(id, oneOf({JobStatus::diagnosing, JobStatus::repairing, JobStatus::ready, JobStatus::collected, JobStatus::cancelled}));
+            pc->setStatus(id, oneOf({JobStatus::diagnosing, JobStatus::repairing, JobStatus::ready, JobStatus::collected,
+                                     JobStatus::cancelled}));
             break;
         case 4:
             pc->issueInvoice(id);
             break;
         case 5:
             if (const double due = pc->payable(job.balance(pc->settings())); due > 0)
-                pc->addPayment(id, {.amount = maybe(50) ? due : round2(due / 2), .method = oneOf<QString>({"Cash", "Card", "Customer credit"})});
+                pc->addPayment(id, {.amount = maybe(50) ? due : round2(due / 2),
+                                    .method = oneOf<QString>({"Cash", "Card", "Customer credit"})});
             break;
         case 6:
             if (!job.payments.isEmpty()) pc->removePayment(id, job.payments[below(int(job.payments.size()))].id);
@@ -151,7 +190,7 @@ void RandomNetwork::workOnJob(Pc& pc) {
                 id, {.amount = round2(job.creditable(pc->settings())), .reason = "Complaint", .settlement = Settlement::credit});
             break;
         default:
-            pc->editJob(id, [&](Job& edited) { edited.findings = "Found " + QString::number(below(1000)); });
+            pc->editJob(id, [&](Job& edited) { edited.repairTitle = "Repair " + QString::number(below(1000)); });
     }
 }
 
@@ -230,7 +269,8 @@ void RandomNetwork::work(Pc& pc) {
             break;
         }
         case 12:
-            if (const PurchaseOrder& order = oneOf(pc->orders()); order.id != "none") pc->receiveOrder(order.id, {{0, 1 + below(2)}}, {});
+            if (const PurchaseOrder& order = oneOf(pc->orders()); order.id != "none")
+                pc->receiveOrder(order.id, {{0, 1 + below(2)}}, {});
             break;
         case 13:
             pc->updateSettings([&](AppSettings& s) { s.phone = QString::number(below(1000)); });
@@ -271,10 +311,12 @@ void RandomNetwork::work(Pc& pc) {
 }
 
 void RandomNetwork::save(Pc& pc) {
+    m_what = "save";  // TRACE
     if (pc.save()) m_saved.insert(m_unsaved.take(&pc));
 }
 
 void RandomNetwork::cutPower(Pc& pc) {
+    m_what = "cutPower";  // TRACE
     pc.kill();
     m_unsaved.remove(&pc);
     pc.diskFull = false;
@@ -282,24 +324,40 @@ void RandomNetwork::cutPower(Pc& pc) {
     m_lostFiles += unnamedFiles(pc);  // saved for a record that was not
 }
 
+/// What was typed on a job, wherever it stands by now.
+static QStringList typedOn(const Job& job) {
+    QStringList texts{job.findings};
+    for (const NoteEntry& note : job.notes) texts << note.text;
+    for (const CheckResult& check : job.checks) texts << check.detail;
+    for (const LineItem& line : job.lineItems + job.declinedLines) texts << line.description;
+    for (const CreditedInvoice& invoice : job.creditedInvoices)
+        for (const LineItem& line : invoice.lines) texts << line.description;
+    static const QRegularExpression note("note \\d+\\.");
+    QStringList found;
+    for (auto all = note.globalMatch(texts.join('\n')); all.hasNext();) found << all.next().captured();
+    return found;
+}
+
 QSet<QString> RandomNetwork::notesIn(const ShopData& data) {
     QSet<QString> notes;
     for (const Job& job : data.jobs)
-        for (const NoteEntry& note : job.notes) notes << note.text;
+        for (const QString& note : typedOn(job)) notes << note;
     return notes;
 }
 
 /// Of notes that a PC lost, those that the main computer does not have are gone.
 void RandomNetwork::forget(QSet<QString> notes) {
-    notes -= notesOn(m_shop.main);
+    for (const Pc* pc : m_pcs) notes -= notesOn(*pc);
+    for (const auto& member : m_shop.members) notes -= notesIn(member->sync->withAside());
     const auto isLost = [&](const Notes::iterator& note) { return notes.contains(note.key()); };
     m_saved.removeIf(isLost);
     for (Notes& unsaved : m_unsaved) unsaved.removeIf(isLost);
 }
 
 void RandomNetwork::putBack(Pc& pc) {
+    m_what = "putBack";  // TRACE
     // A main computer that is replaced while its twin works has no journal from which to tell what is older.
-    if (!pc.copy || (m_shop.twin && &pc == &m_shop.main) || !m_shop.main.save()) return;
+    if (!pc.copy || (m_shop.twin && &pc == &m_shop.main) || !m_shop.main.publish()) return;
     const QSet<QString> before = notesOn(pc);
     const ShopData all = pc->data();
     pc.putBack();
@@ -321,24 +379,30 @@ void RandomNetwork::takeBack(MemberPc& pc) {
 
 /// The owner restores a backup, or gets back what the shop network has, perhaps after work in an empty shop.
 void RandomNetwork::loseData(MainPc& pc) {
+    m_what = "loseData";  // TRACE
     if (pc.diskFull || !pc.publish()) return;
     save(pc);
     const QString backup = m_backups.filePath(QString::number(below(std::max(m_backupsMade, 1))) + ".zip"), data = pc->dataPath();
+    if (getenv("TRACE_NOTE")) fprintf(stderr, "  lose %s: jobs %d journal %d\n", qPrintable(pc.id), int(pc->jobs().size()), int(pc.journal->entries().size()));  // TRACE
     pc.kill();
     QFile::remove(data);
     if (maybe(50)) writeFile(data, "{ broken");
     pc.start();
     const Customer dora{.name = "Dora"};
     if (maybe(50)) pc->upsertCustomer(dora), pc->createJob(dora.id, {}, "Wet");
+    if (getenv("TRACE_NOTE")) fprintf(stderr, "  lost: journal %d published %d backup %d\n", int(pc.journal->entries().size()), int(pc.sync->published().jobs.size()), QFile::exists(backup));  // TRACE
     if (maybe(50)) pc.save();
     if (QFile::exists(backup) && maybe(70))
         await(pc->importBackup(backup));
     else
         pc.sync->bringBack();
     pc.save();
+    m_lostFiles += unnamedFiles(pc);  // a backup has all that there were
+    if (getenv("TRACE_NOTE")) fprintf(stderr, "  back: jobs %d link %s readonly %d unreadable %d\n", int(pc->jobs().size()), pc->data().link.constData(), pc->readOnly(), pc->unreadable());  // TRACE
 }
 
 void RandomNetwork::removeMember() {
+    m_what = "removeMember";  // TRACE
     if (!m_shop.main.save()) return;
     auto& member = m_shop.members[size_t(below(int(m_shop.members.size())))];
     if (member->sync->putAside() > 0) return takeBack(*member);
@@ -350,6 +414,7 @@ void RandomNetwork::removeMember() {
 }
 
 void RandomNetwork::makeTwin() {
+    m_what = "makeTwin";  // TRACE
     m_forgot = true;
     m_shop.main.publish();  // its journal has begun
     m_shop.makeTwin();
@@ -358,6 +423,7 @@ void RandomNetwork::makeTwin() {
 }
 
 void RandomNetwork::joinTwin() {
+    m_what = "joinTwin";  // TRACE
     Pc*& known = *std::ranges::find(m_pcs, m_shop.twin.get());
     m_saved.insert(m_unsaved.take(known));
     m_lostFiles += unnamedFiles(*known);
@@ -367,8 +433,11 @@ void RandomNetwork::joinTwin() {
 void RandomNetwork::happen() {
     MemberPc& member = *m_shop.members[size_t(below(int(m_shop.members.size())))];
     const int what = below(100);
+    m_what = what < 55 ? "work" : what < 70 ? "push" : what < 82 ? "hear" : what < 87 ? "connect" : what < 90 ? "disconnect" : what < 94 ? "publish" : "else";  // TRACE
     if (what < 55) {
-        work(*m_pcs[below(int(m_pcs.size()))]);
+        Pc& pc = *m_pcs[below(int(m_pcs.size()))];
+        work(pc);
+        keepPapers(pc);
     } else if (what < 70) {
         member.push();
         MainPc& main = oneMain();
@@ -457,12 +526,37 @@ void RandomNetwork::checkStock() {
 }
 
 void RandomNetwork::checkNotes() {
-    QHash<QString, int> found;
+    QHash<QString, int> written;
     for (const Job& job : m_shop.main->jobs())
-        for (const NoteEntry& note : job.notes) ++found[note.text];
+        for (const NoteEntry& note : job.notes)
+            if (note.text.startsWith("note")) ++written[note.text];
+    for (const int times : written) EXPECT_EQ(times, 1);
+    const QSet<QString> found = notesOn(m_shop.main);
     for (auto note = m_saved.begin(); note != m_saved.end(); ++note)
-        if (!m_deleted.contains(*note) && !(found[note.key()] == 0 && m_kept.contains(note.key())))
-            EXPECT_EQ(found[note.key()], 1) << qPrintable(note.key());
+        if (!m_deleted.contains(*note) && !m_kept.contains(note.key()))
+            EXPECT_TRUE(found.contains(note.key())) << qPrintable(note.key());
+}
+
+/// Each invoice says what it said to whoever got it.
+void RandomNetwork::checkPapers() {
+    const auto expectSame = [&](const Job& job, const QString& number, DateTime date, const Paper& now) {
+        const auto issued = m_papers.find({job.id, date});
+        ASSERT_NE(issued, m_papers.end()) << qPrintable(number) << " has a date of its own";
+        EXPECT_TRUE(issued->second == now) << qPrintable(number);
+    };
+    for (const Job& job : m_shop.main->jobs()) {
+        if (!job.invoiceNumber.isEmpty()) expectSame(job, job.invoiceNumber, *job.invoiceDate, {job.lineItems, job});
+        for (const CreditedInvoice& invoice : job.creditedInvoices)
+            expectSame(job, invoice.number, invoice.date, {invoice.lines, invoice});
+    }
+}
+
+/// Whom and what a record names is there, unless it was lost with a main computer's folder.
+void RandomNetwork::checkNames() {
+    if (m_forgot) return;
+    const ShopData& data = m_shop.main->data();
+    for (const RecordKey& key : lackingFor(data, data))
+        if (key.id != "none") ADD_FAILURE() << qPrintable(key.name()) << " is missing";
 }
 
 void RandomNetwork::checkMoney() {
@@ -494,8 +588,8 @@ void RandomNetwork::checkPrivacy() {
         const auto isSame = [&](const auto& other) { return other.name == visitor.key(); };  // made of the same check-in
         const auto waits = [&](const SelfCheckIn& checkIn) { return isSame(checkIn) && checkIn.isWaiting(); };  // again
         if (customer && customer->anonymised && !m_deletedVisitors.contains(visitor.key()) &&
-            !m_lostCustomers.contains(*visitor) &&
-            std::ranges::none_of(m_shop.main->customers(), isSame) && std::ranges::none_of(m_shop.main->selfCheckIns(), waits))
+            !m_lostCustomers.contains(*visitor) && std::ranges::none_of(m_shop.main->customers(), isSame) &&
+            std::ranges::none_of(m_shop.main->selfCheckIns(), waits))
             gone << visitor.key();
     }
     for (Pc* pc : m_pcs) {
@@ -529,6 +623,14 @@ TEST_F(RandomNetwork, EverybodyAgreesInTheEnd) {
             cutPower(m_shop.main);
         } catch (const std::exception&) {  // refused
         }
+        if (const char* n = getenv("TRACE_NOTE")) {  // TRACE
+            static QString last; QString now;  // TRACE
+            for (Pc* pc : m_pcs) now += pc->id + (notesOn(*pc).contains(n) ? "+" : "-") + (m_unsaved[pc].contains(n) ? "u" : "") + " ";  // TRACE
+            for (const auto& m : m_shop.members) if (notesIn(m->sync->withAside()).contains(n)) now += "(" + m->id + ")";  // TRACE
+            now += m_saved.contains(n) ? " saved" : ""; now += m_kept.contains(n) ? " kept" : "";  // TRACE
+            if (getenv("TRACE_ALL") && i > atoi(getenv("TRACE_ALL")) && i < atoi(getenv("TRACE_ALL")) + 60) fprintf(stderr, "   %d %s journal %d jobs %d link %.12s twin %d\n", i, m_what, int(m_shop.main.journal->entries().size()), int(m_shop.main->jobs().size()), m_shop.main->data().link.constData(), bool(m_shop.twin));  // TRACE
+            if (now != last) fprintf(stderr, "%d %s: %s\n", i, m_what, qPrintable(now)); last = now;  // TRACE
+        }  // TRACE
     }
     m_shop.main.moment = [] {};
     m_shop.main.sync->bringBack();  // the power may have gone before somebody did
@@ -549,6 +651,8 @@ TEST_F(RandomNetwork, EverybodyAgreesInTheEnd) {
     checkNumbers();
     checkStock();
     checkNotes();
+    checkPapers();
+    checkNames();
     checkMoney();
     checkPrivacy();
 }
