@@ -247,6 +247,7 @@ protected:
         CreditRequest request;
         request.quantities = {{0, 1}};
         request.reason = "Wrong customer";
+        request.settlement = Settlement::refund;
         store->creditJob(jobId, request);
     }
     QString printed(const CombinedInvoice& invoice) const { return textOf(combinedInvoicePaper(*store, invoice).pdf()); }
@@ -329,12 +330,18 @@ TEST_F(CombinedInvoiceDocument, AddsUpInWholeCentsAsItsJobsDo) {
 TEST_F(CombinedInvoiceDocument, StaysAsIssuedWhenAJobIsCreditedAndChanged) {
     const QString laptop = jobOver("Laptop", 125, 25, true), phone = jobOver("Phone", 250, 25, true);
     const CombinedInvoice invoice = store->issueCombinedInvoice("firm", {laptop, phone});
+    store->payCombined(invoice.id, paying(375, "Card"));
     credit(laptop);
     store->addLine(laptop, {.description = "Later", .qty = 1, .unitPrice = 1000});
     store->issueInvoice(laptop);
-    const QString text = printed(invoice);
+    store->addPayment(laptop, paying(1125, "Cash"));
+    const QByteArray pdf = combinedInvoicePaper(*store, invoice).pdf();
+    keepPages(pdf, "combined-invoice-credited");
+    const QString text = linesOf(pdf);
     const QString creditNote = store->job(laptop)->creditNotes.first().number;
-    EXPECT_EQ(missingIn(text, {"Laptop", "Total 375,00 €", creditNote + " · Wrong customer -125,00 €", "250,00 €"}), QStringList());
+    EXPECT_EQ(missingIn(text, {"Laptop", "Total 375,00 €", "Card 375,00 €", creditNote + " · Wrong customer -125,00 €",
+                               "Refunded by Card 125,00 €", "Paid in full. Thank you! 0,00 €"}),
+              QStringList());
     EXPECT_FALSE(text.contains("Later"));
     EXPECT_TRUE(textOf(JobDoc(JobDoc::invoice).finish(*store, *store->job(laptop)).pdf()).contains("Later"));
 

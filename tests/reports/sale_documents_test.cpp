@@ -88,6 +88,22 @@ TEST_F(SaleDocuments, AVoidedMarginSaleShowsNeitherTaxNorInvitation) {
     EXPECT_EQ(missingIn(text, {"VOID", "Wrong item", "Margin scheme", "Paid by –"}), QStringList());
     for (const char* absent : {"Of which", "Received", "Change", "Customer", "points", "review"})
         EXPECT_FALSE(text.contains(absent)) << absent;
+
+    CreditNote note = creditOfACable();
+    note.taxRate = 0;
+    const QString credit = textOf(creditNotePaper(*store, note, nullptr, &sale).pdf());
+    EXPECT_TRUE(credit.contains("Margin scheme"));
+    EXPECT_FALSE(credit.contains("Of which"));
+}
+
+TEST_F(SaleDocuments, AReadyMadeReasonIsSaidInTheCustomersLanguage) {
+    store->upsertCustomer({.id = "customer", .name = "Chloé", .language = "fr"});
+    Job job{.number = "TL-7", .customerId = "customer"};
+    CreditNote note = creditOfACable();
+    note.reason = "Falscher Preis";  // given while the program spoke German
+    note.lines[0].description = "Kulanz: Falscher Preis";
+    const QString text = textOf(creditNotePaper(*store, note, &job, nullptr).pdf());
+    EXPECT_EQ(text.count("Prix erroné"), 2) << text.toStdString();
 }
 
 TEST_F(SaleDocuments, AShopWithoutTaxNamesNone) {
