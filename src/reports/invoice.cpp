@@ -170,6 +170,11 @@ Block invoiceEnd(const WaysToPay& ways, const Block& terms, const Block& signatu
                    Column{Row{Column{ways.texts, terms}.stretch(), ways.codes}.gap(14), Row{signature, review}.gap(18)});
 }
 
+/// No sheet holds the terms alone. How to pay may begin one: the amount stays below what it is for.
+Block closing(const Block& amount, const WaysToPay& ways, const Block& end) {
+    return ways.texts.isNothing() ? Column{amount, end}.together() : Column{amount, Column{end}.together()};
+}
+
 /// By the day of the invoice; none when it was billed in advance.
 std::optional<DateTime> doneAt(const Job& job, DateTime invoiceDate) {
     const auto done = job.readyAt ? job.readyAt : job.completedAt;
@@ -260,8 +265,7 @@ Document drawn(const DocumentShop& shop, const Customer* customer, const Invoice
             paymentsReceived(asPaid(gathered(invoice.jobs, &BilledJob::payments, &Payment::at), number),
                              gathered(invoice.jobs, &BilledJob::earlierCredits, &CreditNote::date), settings),
             when(!withdrawn, credits),
-            // No sheet holds the terms alone.
-            Column{withdrawn ? credits : amountBox(invoice), invoiceEnd(ways, terms, invoice.signature, review)}.together(),
+            closing(withdrawn ? credits : amountBox(invoice), ways, invoiceEnd(ways, terms, invoice.signature, review)),
         };
         return PdfKit::a4Document(shop, reference, number, isDraft ? tr("Invoice (draft)") : tr("Invoice"), body);
     };
