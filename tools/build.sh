@@ -29,5 +29,10 @@ build_preset() { # preset targets...
     export CCACHE_BASEDIR=$PWD CCACHE_SLOPPINESS=pch_defines,time_macros
     [ -f "build/$preset/build.ninja" ] || cmake --preset "$preset" > build.log 2>&1 || { cat build.log; return 1; }
     rm -f build.log
-    cmake --build --preset "$preset" --target "$@"
+    cmake --build --preset "$preset" --target "$@" && return
+    # The compiler doesn't tell why two files that never meet can't have the same name.
+    if cmake --build --preset "$preset" --target "$@" 2>&1 | grep -q "redefinition of"; then
+        echo "The files of a folder are compiled a few at once: names in their anonymous namespaces must differ." >&2
+    fi
+    return 1
 }
