@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "link/shop_network.h"
-#include "models/money.h"
+#include "store/overdrawn.h"
 
 // What two PCs did to the same job while they were apart, each on either side once.
 
@@ -159,7 +159,10 @@ const Pair pairs[] = {
      {},
      deleteAnna,
      checkInAgain,
-     [](const AppStore& s, const QString&) { EXPECT_EQ(s.customer("anna")->address, "Elm Street 1"); }},
+     [](const AppStore& s, const QString&) {
+         const Customer* anna = s.customer("anna");
+         EXPECT_TRUE(anna && anna->address == "Elm Street 1");
+     }},
     {"a customer deleted, and a visit booked", {}, deleteAnna, bookVisit, [](const AppStore&, const QString&) {}},
     {"a device deleted, and checked in again", {}, deletePhone, checkInAgain, [](const AppStore&, const QString&) {}},
     {"a bought device given back, and sold",
@@ -208,6 +211,25 @@ TEST(WorkedApart, WhatPeopleMeantCounts) {
     for (const Pair& pair : pairs)
         for (const bool isOneOnMain : {true, false})
             for (const bool isOneFirst : {true, false}) play(pair, isOneOnMain, isOneFirst);
+}
+
+TEST(WorkedApart, WhatWasSpentTwiceIsTold) {
+    Apart shop;
+    MemberPc& member = *shop.members[0];
+    const QString card = shop.main->sellGiftCard("Cash", 60).code, other = shop.main->createJob("anna", "phone", "Wet").id;
+    shop.main->addItemToJob(other, "screen");
+    shop.settle();
+    shop.disconnect(member);
+    shop.main->payWithGiftCard(shop.job, card);
+    member->payWithGiftCard(other, card);
+    shop.settle();
+
+    EXPECT_EQ(shop.difference(member), "");
+    const QList<Overdrawn> overdrawn = overdrawnIn(member->data());
+    ASSERT_EQ(overdrawn.size(), 1);
+    EXPECT_EQ(overdrawn[0].amount, 60);
+    const auto tells = [&](const ActivityEntry& line) { return line.text == overdrawn[0].text(*member.store); };
+    EXPECT_EQ(std::ranges::count_if(member->activity(), tells), 1);
 }
 
 }  // namespace
