@@ -7,6 +7,7 @@
 #include "models/job.h"
 #include "models/stock.h"
 #include "models/time_entry.h"
+#include "store/overdrawn.h"
 
 class AppStore;
 
@@ -76,6 +77,7 @@ struct TodayModel {
     std::optional<BackupProblem> backupProblem;
     TodayView view = TodayView::owner;
     QList<Headline> headlines;
+    QList<Overdrawn> overdrawn;
     QList<Need> needs;  ///< the first four
     int moreNeeds = 0;
     std::optional<DayValues> moneyIn;  ///< up to today; none without the right to see reports

@@ -41,6 +41,7 @@ void AppStore::deleteItem(QString itemId) {
 
 void AppStore::applyStocktake(const QList<std::pair<QString, int>>& counts) {
     require(Permission::prices);
+    requireMain();  // what others sold would be taken off twice
     int adjusted = 0;
     for (const auto& [itemId, count] : counts) {
         const PriceItem* item = this->item(itemId);

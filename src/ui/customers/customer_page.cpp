@@ -67,8 +67,11 @@ View CustomerPage::contact(const Customer& customer) {
         Row{{IconBadge{iconOf(customer.kind), color::accentSoft, 48},
              Column{{Text{customer.name, type::section.sized(18).bold()}, Pill{label(customer.kind), color::dim}}, 6}.expand()},
             14};
-    const auto credit = [&] { return Pill{tr("Credit: {amount}", {{"amount", fmtMoney(customer.credit)}}), color::good}; };
-    return Panel{Column{{name, Wrap{{when(isOwed(customer.credit), credit), loyalty(customer)}},
+    const bool isOverdrawn = isOwed(-customer.credit);
+    const auto credit = [&] {
+        return Pill{tr("Credit: {amount}", {{"amount", fmtMoney(customer.credit)}}), isOverdrawn ? color::error : color::good};
+    };
+    return Panel{Column{{name, Wrap{{when(isOwed(customer.credit) || isOverdrawn, credit), loyalty(customer)}},
                          Column{{InfoRow{tr("Contact"), customer.contactPerson},
                                  InfoRow{settings.registrationTitle(customer.registrationNo), customer.registrationNo},
                                  InfoRow{tr("Phone"), customer.phone}, InfoRow{tr("Email"), customer.email},

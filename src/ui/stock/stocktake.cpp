@@ -1,7 +1,9 @@
 #include "ui/stock/stocktake.h"
 
+#include "link/shop_link.h"
 #include "ui/shared/common.h"
 #include "ui/shared/item_search.h"
+#include "ui/shared/main_computer.h"
 #include "ui/shared/record_form.h"
 #include "ui/shared/row_of.h"
 
@@ -34,9 +36,20 @@ struct CountField {
     UI_MODIFIERS
 };
 
+/// The shop's PCs that this main computer can't reach now.
+QStringList pcsApart() {
+    QStringList names;
+    const ShopLink* link = shopLink();
+    if (const MainHost* host = link ? link->host() : nullptr)
+        for (const PcEntry& pc : link->pcs())
+            if (!host->isConnected(pc.id)) names << (pc.name.isEmpty() ? ::tr("Device") : pc.name);
+    return names;
+}
+
 class Stocktake : public ShopScreen {
 public:
     Stocktake() {
+        if (shopLink()) shopLink()->onChange(this, [this] { rebuild(); });
         connect(&m_query, &TextValue::changed, this, &Screen::rebuild);
         const QStringList items = m_search.find({}, &PriceItem::stocked);
         m_items = {items.begin(), items.end()};
@@ -77,10 +90,18 @@ View Stocktake::build() {
         return Callout{"inventory_2", scanned->name + " × " + countOf(m_scanned).trimmed(), color::good};
     };
     const int changed = changes();
+    const QStringList apart = pcsApart();
+    const auto warning = [&] {
+        return Callout{"link_off",
+                       tr("Not connected: {pcs}. What was sold there will still be taken off what you count.",
+                          {{"pcs", apart.join(", ")}}),
+                       color::warn};
+    };
     return DialogFrame{
         tr("Stocktake"),
         Column{{dim(tr("Type what you count; leave a line empty to keep its stock. Scanning a product counts one more each "
                        "time.")),
+                when(!apart.isEmpty(), warning),
                 Field{.value = &m_query,
                       .label = {},
                       .hint = tr("Search"),
@@ -169,12 +190,21 @@ void Stocktake::save() {
     QList<std::pair<QString, int>> counts;
     for (const auto& [itemId, value] : m_counts)
         if (const PriceItem* item = store().item(itemId); item && value->count()) counts.emplaceBack(itemId, value->stockNow(*item));
-    store().applyStocktake(counts);
-    close();
+    const auto apply = [&] {
+        store().applyStocktake(counts);
+        return true;
+    };
+    if (guardMain(this, apply)) close();
 }
 
 }  // namespace
 
-Task<> showStocktake(Caller from) { co_await showDialog<Stocktake>(from); }
+Task<> showStocktake(Caller from) {
+    if (!store().canUseMain()) {
+        sayNeedsMain(from);
+        co_return;
+    }
+    co_await showDialog<Stocktake>(from);
+}
 
 }  // namespace ui

@@ -89,11 +89,32 @@ View backupRow(BackupProblem problem, int width) {
     return cardRow(row, mayMend ? Action(showBackupSettings) : Action(), title).key("today-backup-problem");
 }
 
+/// Where it can be mended: by taking back one of the payments, or with the customer.
+Task<> showOverdrawn(QWidget* page, Overdrawn overdrawn) {
+    const GiftCard* card = store().giftCards().find(overdrawn.id);
+    if (!card) co_return co_await openCustomer(page, overdrawn.id);
+    const auto isPaidWithIt = [&](const Job& job) {
+        return std::ranges::any_of(job.payments, [&](const Payment& payment) {
+            return payment.note == card->code && store().isGiftCardMethod(payment.method);
+        });
+    };
+    const Records<Job>& jobs = store().jobs();
+    const auto last = std::find_if(jobs.rbegin(), jobs.rend(), isPaidWithIt);
+    if (last != jobs.rend()) co_await openJob(page, last->id, JobTab::money);
+}
+
+View overdrawnRow(const Overdrawn& overdrawn, QWidget* page, int width) {
+    const QString text = overdrawn.text(store());
+    const View row = needRow(color::errorSoft, {Text{text, type::label, color::errorSoft, 3}}, {}, width);
+    return cardRow(row, [page, overdrawn] { return showOverdrawn(page, overdrawn); }, text)
+        .key("overdrawn" + QString::number(int(overdrawn.kind)) + overdrawn.id);
+}
+
 }  // namespace
 
 View needsCard(const Today& today, int width) {
     const TodayModel& model = today.model;
-    if (model.needs.isEmpty() && !model.backupProblem)
+    if (model.needs.isEmpty() && model.overdrawn.isEmpty() && !model.backupProblem)
         return Panel{Row{{Icon{"check_circle_outline", 20, color::goodSoft}, Text{::tr("Nothing urgent.")}.expand()}, 12},
                      {cardSide, 14, cardSide, 14}};
 
@@ -104,6 +125,7 @@ View needsCard(const Today& today, int width) {
         rows.push_back(std::move(row));
     };
     if (model.backupProblem) add(backupRow(*model.backupProblem, inner));
+    for (const Overdrawn& overdrawn : model.overdrawn) add(overdrawnRow(overdrawn, today.page, inner));
     for (const Need& need : model.needs) add(jobRow(need, today.page, inner).key(QString::number(int(need.kind)) + need.job->id));
 
     const View more = when(model.moreNeeds > 0, [&] {

@@ -191,6 +191,13 @@ TEST_F(RecordPages, pointsBecomeCredit) {
     EXPECT_FALSE(shows("Turn into credit"));
 }
 
+TEST_F(RecordPages, creditThatWasSpentTwiceIsShown) {
+    store->addCustomers({{.id = "dora", .name = "Dora", .credit = -25}});
+    openCustomer("dora");
+    EXPECT_TRUE(shows("Credit: " + fmtMoney(-25)));
+    drive::grab(desk, "customer_overdrawn");
+}
+
 TEST_F(RecordPages, aDeviceShowsItsHistory) {
     for (int i = 0; i < 15; ++i) {
         addJob(0, [&](Job& job) {

@@ -53,6 +53,18 @@ TEST_F(TodayTest, aQuoteIsAnsweredFromTheWaitingCard) {
     EXPECT_TRUE(shows("1 more in Jobs"));
 }
 
+TEST_F(TodayTest, whatWasSpentTwiceNeedsSomebody) {
+    store->addCustomers({{.id = "dora", .name = "Dora", .credit = -25}});
+    const QString paid = add(JobStatus::ready);
+    const GiftCard card = store->sellGiftCard("Cash", 60);
+    store->editJob(paid, [&](Job& job) { job.payments << Payment{.amount = 80, .method = "Gift card", .note = card.code}; });
+    show();
+    EXPECT_TRUE(shows("Dora spent " + fmtMoney(25) + " more credit than there was"));
+    drive::grab(*page, "today_overdrawn");
+    drive::click(*page, "Gift card " + card.code + " paid " + fmtMoney(20) + " more than it had");
+    EXPECT_TRUE(shows(store->job(paid)->number));
+}
+
 TEST_F(TodayTest, twoRowsOfTilesShowWhatIsReady) {
     setTodayView(*store, TodayView::counter);
     for (int i = 0; i < 10; ++i) add(JobStatus::ready);
