@@ -27,7 +27,11 @@ struct ProductRow {
 }  // namespace
 
 ProductsPanel::ProductsPanel(std::shared_ptr<Till> till) : m_till(std::move(till)) {
-    connect(&m_query, &TextValue::changed, this, &Screen::rebuild);
+    connect(&m_query, &TextValue::changed, this, [this] {
+        rebuild();
+        // Else the matches would lie behind the ways to pay.
+        if (!m_query.isBlank() && !hasRoomBeside(this)) ui::reveal(this);
+    });
     connect(m_till.get(), &Till::changed, this, &Screen::rebuild);
     connect(m_till.get(), &Till::sold, this, [this] {
         if (found().isEmpty()) m_query.clear();  // the next customer sees what there is
