@@ -83,7 +83,7 @@ View PurchaseDialog::seller() {
                        dim(tr("Seller signature"))},
                       4};
     };
-    return Column{{SectionTitle{tr("Seller")}.pad(0, 6, 0, 0),
+    return Column{{SectionTitle{tr("Seller")}.pad(0, 6, 0, -8),
                    selectable(customer ? joined({customer->name, customer->phone, customer->address}) : QString()),
                    selectable(labelled(tr("ID checked"), bought->idDocument)), when(!bought->signature.isEmpty(), signature)},
                   6};

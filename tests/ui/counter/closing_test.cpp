@@ -62,6 +62,17 @@ TEST_F(Closing, setsTheFloatWhereItIsMissed) {
     EXPECT_TRUE(shows("Correct"));
 }
 
+TEST_F(Closing, namesTheCashOfADayThatNobodyClosed) {
+    store->closeDay(DateTime::now().dayAfter(-3), {}, {});
+    const QString job = store->createJob({}, {}, "Broken").id;
+    Payment payment{.at = DateTime::local(2025, 7, 1, 12), .amount = 200, .method = "Cash"};
+    store->addPayment(job, payment);
+    open();
+    click("Close the day");
+    EXPECT_TRUE(shows("Cash of days that nobody closed is in no count: 01.07.2025 (200,00 kr.)"));
+    drive::pictures(window, "close_day_uncounted");
+}
+
 TEST_F(Closing, findsASaleOfAnyAge) {
     const DateTime now = DateTime::now();
     const auto sell = [&](DateTime at, const QString& article, double price) {

@@ -147,6 +147,22 @@ TEST_F(Dialog, whatSomebodyElseChangedIsNeverOverwritten) {
     EXPECT_FALSE(ended);
 }
 
+TEST_F(Dialog, showsWhoSoldAUsedDeviceAndWhatProvesIt) {
+    const Device device{.type = DeviceType::phone, .brand = "Fairwind", .model = "Pocket 5", .serial = "356938035643809"};
+    const UsedDevice used = store->buyInDevice(device, "Passport X1234567", "Cash", {.name = "Ben Holm", .phone = "20 30 40 50"}, 900, 500);
+    QImage ink(600, 200, QImage::Format_ARGB32);
+    ink.fill(Qt::transparent);
+    QPainter(&ink).fillRect(60, 90, 480, 12, Qt::darkBlue);
+    ink.save(path("ink.png"));
+    QFile signature(path("ink.png"));
+    ASSERT_TRUE(signature.open(QIODevice::ReadOnly));
+    await(store->setUsedSignature(used.id, signature.readAll()));
+    open(used.purchaseId);
+    EXPECT_TRUE(shows("Ben Holm · 20 30 40 50") && shows("ID checked: Passport X1234567") && shows("Seller signature"));
+    drive::finishWork();
+    drive::pictures(desk, "purchase_used_device");
+}
+
 TEST_F(Dialog, aSecondEntryIsAskedAbout) {
     purchase("Parts A/S", 50);
     open();
