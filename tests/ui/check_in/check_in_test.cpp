@@ -240,6 +240,17 @@ TEST_F(CheckInTest, aCustomerIsNotEnteredTwice) {
     EXPECT_EQ(store->customers().size(), 2);
 }
 
+TEST_F(CheckInTest, theCodeIsTypedAtOnceAndIsNoneWhenNobodyDid) {
+    open();
+    describe("Anna Berg", "Galaxy");
+    click("Passcode");
+    EXPECT_EQ(focused(), "Passcode, PIN or password");
+    click("Save without signature");
+    const Job* job = finished();
+    ASSERT_TRUE(job);
+    EXPECT_EQ(job->unlockKind, UnlockKind::none);
+}
+
 // ---- the draft ----------------------------------------------------------------------------------
 
 TEST_F(CheckInTest, theProgramIsKilledWhileOneTypes) {

@@ -163,4 +163,18 @@ TEST_F(NextStep, aRepairThatBecomesDearerIsAskedAboutAgain) {
     EXPECT_EQ(job().status, JobStatus::repairing) << "the work goes on";
 }
 
+TEST_F(NextStep, aYesIsToTheQuoteThatWasSent) {
+    store->addLine(id, {.description = "Display", .qty = 1, .unitPrice = 499});
+    store->markQuoteSent(id);
+    store->addLine(id, {.description = "Battery", .qty = 1, .unitPrice = 149});
+    open(JobTab::overview, {800, 600});
+    drive::grab(*page, "quote_changed_narrow");
+    open();
+    drive::grab(*page, "quote_changed");
+    EXPECT_TRUE(shows("The quote that was sent says " + fmtMoney(499) + ". Now it is " + fmtMoney(648) + "."));
+    EXPECT_TRUE(shows("Send quote · " + fmtMoney(648)));
+    click("Customer said yes");
+    EXPECT_TRUE(shows("The customer said yes to " + fmtMoney(499) + ". Now it is " + fmtMoney(648) + "."));
+}
+
 }  // namespace
