@@ -35,6 +35,7 @@ Block counted(const CashUp& day) {
 }
 
 Document report(const DocumentShop& shop, const CashUp& day) {
+    const Fmt::Scope formats(shop.settings);
     const Block body = Column{
         fact(tr("Day"), fmtDate(day.day)),
         fact(tr("Closed"), fmtDateTime(day.at)),
@@ -49,7 +50,7 @@ Document report(const DocumentShop& shop, const CashUp& day) {
         bold(tr("Cash drawer")),
         pair(tr("Float{#money}"), fmtMoney(day.cashFloat)),
         pair(tr("Cash taken"), fmtMoney(day.expectedCash - day.cashFloat + day.paidOut)),
-        when(isOwed(day.paidOut), pair(tr("Paid out (purchases)"), fmtMoney(-day.paidOut))),
+        when(isOwed(std::abs(day.paidOut)), pair(purchasesLabel(day.paidOut), fmtMoney(-day.paidOut))),
         pair(tr("Expected in drawer"), fmtMoney(day.expectedCash)),
         counted(day),
         when(!day.note.trimmed().isEmpty(), Column{rule(), Text(day.note, {.size = kTextSize})}),
@@ -61,7 +62,7 @@ Document report(const DocumentShop& shop, const CashUp& day) {
 }  // namespace
 
 FinishedDocument dayReport(const AppStore& store, const CashUp& cashUp) {
-    const DocumentShop shop = DocumentShop::of(store);
+    const DocumentShop shop = DocumentShop::of(store).asOf(cashUp.at);
     return {.pages = inDocumentLanguage(shop.settings, nullptr, [&] { return report(shop, cashUp); }),
             .fileName = documentFileName(tr("Day report"), cashUp.day.toIso().left(10)),
             .paper = receiptPrintFormat(shop.settings.receiptFormat)};

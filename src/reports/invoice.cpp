@@ -170,11 +170,6 @@ Block invoiceEnd(const WaysToPay& ways, const Block& terms, const Block& signatu
                    Column{Row{Column{ways.texts, terms}.stretch(), ways.codes}.gap(14), Row{signature, review}.gap(18)});
 }
 
-/// No sheet holds the terms alone. How to pay may begin one: the amount stays below what it is for.
-Block closing(const Block& amount, const WaysToPay& ways, const Block& end) {
-    return ways.texts.isNothing() ? Column{amount, end}.together() : Column{amount, Column{end}.together()};
-}
-
 /// By the day of the invoice; none when it was billed in advance.
 std::optional<DateTime> doneAt(const Job& job, DateTime invoiceDate) {
     const auto done = job.readyAt ? job.readyAt : job.completedAt;
@@ -258,16 +253,25 @@ Document drawn(const DocumentShop& shop, const Customer* customer, const Invoice
     const WaysToPay ways = asksForMoney ? waysToPay(settings, number, invoice.balance) : WaysToPay();
     const Block terms = warrantyAndTerms(settings, commonWarranty(invoice.jobs), true);
 
-    const auto pagesWith = [&](const Block& review) {
+    const auto closedBy = [&](const Block& closing) {
         const Block body = Column{
             columns({customerBox(customer, settings, tr("Bill to")), box(tr("Invoice details"), facts + invoice.facts)}).even(),
             invoice.work,
             paymentsReceived(asPaid(gathered(invoice.jobs, &BilledJob::payments, &Payment::at), number),
                              gathered(invoice.jobs, &BilledJob::earlierCredits, &CreditNote::date), settings),
             when(!withdrawn, credits),
-            closing(withdrawn ? credits : amountBox(invoice), ways, invoiceEnd(ways, terms, invoice.signature, review)),
+            closing,
         };
         return PdfKit::a4Document(shop, reference, number, isDraft ? tr("Invoice (draft)") : tr("Invoice"), body);
+    };
+    const auto pagesWith = [&](const Block& review) {
+        const Block amount = withdrawn ? credits : amountBox(invoice);
+        const Block end = invoiceEnd(ways, terms, invoice.signature, review);
+        const Document together = closedBy(Column{amount, end}.together());  // no sheet holds the terms alone
+        if (ways.texts.isNothing() || together.pageCount() == 1) return together;
+        // How to pay may begin a sheet, and the amount stays below what it is for.
+        const Document apart = closedBy(Column{amount, Column{end}.together()});
+        return apart.pageCount() > together.pageCount() ? together : apart;
     };
     // Asking for a review is worth no sheet of its own.
     const Block review = when(isRepaired && !isDraft, PdfKit::reviewInvite(settings)).wide(92);

@@ -50,7 +50,10 @@ JobRecords JobRecords::asBilled(const QString& invoice, DateTime at) const {
     JobRecords billed = asOf(at);
     billed.job.takeFields(FieldRule::Billed, job);
     billed.job.status = JobStatus::ready;  // what became of it since, such as a cancelled repair, is no matter of the invoice
-    if (const auto corrected = job.correctionOf(invoice); customer && corrected > at) billed.customer = customer->asOf(*corrected);
+    if (const auto corrected = job.correctionOf(invoice); corrected > at) {
+        if (customer) billed.customer = customer->asOf(*corrected);
+        billed.shop = shop.asOf(std::min(*corrected, lastMomentOf(at)));  // a later move is no correction
+    }
     return billed;
 }
 

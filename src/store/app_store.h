@@ -116,6 +116,7 @@ public:
     /// Backups with secrets also hold what makes this PC the main computer of its shop, so that another can take its place.
     void setMainIdentity(std::function<QByteArray()> identity) { m_mainIdentity = std::move(identity); }
     bool saveFailed() const { return m_retry.count() > 0; }
+    bool dataInUse() const { return m_lastError.inUse; }  ///< why it failed: by another program, such as a virus scanner
     QString lastError() const;  ///< of the last load or save, in the active language; empty: none
     bool hasUnsaved() const;    ///< work that is neither in the data file nor in a copy
     QCoro::Task<QString> keepUnsaved();  ///< keeps such work in a backup and returns that file, if any. Throws FileError
@@ -132,8 +133,11 @@ public:
     const ShopData& data() const { return m_data; }  ///< all of it; copying it costs little
     /// A store of the same records that never changes, for a worker to read. Make it and let go of it on the UI thread.
     std::unique_ptr<const AppStore> copy() const;
-    /// Has a worker put in order what is looked up here by customer and device: in a large shop the first page would wait.
-    QCoro::Task<> readAhead();
+    /// Has workers put in order what is looked up in these records, by screens too: in a large shop a window would wait for
+    /// that. What it returns puts it to use; call that when these are the store's records, or at once before they are.
+    QCoro::Task<std::function<void()>> readAhead(ShopData shop);
+    using ReadAhead = std::function<QCoro::Task<std::function<void()>>(std::shared_ptr<const ShopData>)>;
+    void setScreensReadAhead(ReadAhead read) { m_screensReadAhead = std::move(read); }
     const AppSettings& settings() const { return m_data.settings; }
     const Records<Customer>& customers() const { return m_data.customers; }
     const Records<Device>& devices() const { return m_data.devices; }
@@ -340,7 +344,7 @@ public:
 
     // ── Invoices ────────────────────────────────────────────────────────────────────
     QString issueInvoice(QString jobId);  ///< the job's invoice number, also when it had one
-    /// An invoice goes on naming the customer as it did. Once their name or address is put right, it can name them anew, and
+    /// An invoice goes on naming customer and shop as it did. Once a name or address is put right, it can take that over, and
     /// then says when.
     bool isCorrectable(const Job& job) const;
     void correctInvoice(QString jobId);
@@ -604,6 +608,7 @@ private:
     struct Failure {
         const char* text = nullptr;  ///< with {error}; translated when it is read
         QString error;
+        bool inUse = false;
     };
     /// False when another run holds the data, or there is a file that cannot be read; then nothing was replaced.
     QCoro::Task<bool> load();
@@ -636,6 +641,7 @@ private:
 
     const QString m_dataPath, m_mediaDir, m_session;
     ShopData m_data;
+    ReadAhead m_screensReadAhead;
     mutable Timeline<Job> m_jobTimes;
     mutable Timeline<Sale> m_saleTimes;
     mutable RecordsByKey<Job> m_jobsByCustomer{&Job::customerId}, m_jobsByDevice{&Job::deviceId};
@@ -647,7 +653,7 @@ private:
     }};
     mutable RecordsByKey<Customer, QStringList> m_people;
     mutable std::optional<QString> m_peoplesCountry;  ///< of the shop, by which phone numbers are read
-    mutable std::tuple<double, bool, int> m_jobTerms;  ///< of the shop, by which its jobs owe something
+    mutable JobTerms m_jobTerms;
     TakenNumbers m_takenNumbers;
     QString m_signedIn;
     bool m_worksAlone = false;  ///< what happens now is no person's doing

@@ -81,7 +81,11 @@ QString AppStore::billJob(const QString& jobId) {
 bool AppStore::isCorrectable(const Job& job) const {
     const Customer* customer = this->customer(job.customerId);
     const std::optional<DateTime> named = job.correctedAt ? job.correctedAt : job.invoiceDate;
-    return customer && named && customer->changedSince(*named);
+    if (!named) return false;
+    if (customer && customer->changedSince(*named)) return true;
+    // The shop's own details are put right on the day of the invoice. What changes later is no correction.
+    const std::optional<DateTime> shop = settings().changedSince(*named);
+    return shop && sameDay(*shop, *job.invoiceDate);
 }
 
 void AppStore::correctInvoice(QString jobId) {
@@ -97,7 +101,7 @@ void AppStore::correctInvoice(QString jobId) {
             editJob(id, [&](Job& billed) {
                 if (billed.invoiceNumber == number) {
                     billed.correctedAt = now;
-                    addSystemNote(billed, tr("Invoice {number} corrected: customer's name and address", {{"number", number}}));
+                    addSystemNote(billed, tr("Invoice {number} corrected", {{"number", number}}));
                 }
                 for (CreditedInvoice& credited : billed.creditedInvoices)
                     if (credited.number == number) credited.correctedAt = now;

@@ -100,10 +100,10 @@ TEST(Invoice, NoSheetHoldsTheTermsAlone) {
         EXPECT_EQ(missingIn(pages.last(), {"WARRANTY AND TERMS", "IBAN"}), QStringList()) << lines;
         EXPECT_EQ(pages.size(), lines > 13 ? 2 : 1) << lines;  // short terms stand beside the code
     }
-    // Those that fill more than a sheet begin below how to pay.
+    // Those that fill more than a sheet begin below the amount.
     sample.records.shop.settings.reportTerms = QString("Small print\n").repeated(100);
     const QStringList pages = pagesOf(JobDoc(JobDoc::invoice).build(sample.records).toPdf());
-    EXPECT_EQ(missingIn(pages.value(1), {"IBAN", "Small print"}), QStringList());
+    EXPECT_EQ(missingIn(pages.value(1), {"Amount due", "Small print"}), QStringList());
 }
 
 TEST(Invoice, ClaimsNoWorkThatTheCustomerRefused) {

@@ -371,6 +371,9 @@ TEST_F(AJobOfMarch, KeepsItsInvoiceUntilTheCustomersNameIsCorrected) {
         store->creditJob(id, {.amount = 50, .reason = "Scratch", .settlement = Settlement::refund, .refundMethod = "Card"});
     const auto creditNote = [&] { return linesOf(creditNotePaper(*store, note, store->job(id), nullptr).pdf()); };
     const QString credited = print(JobDoc::invoice, "invoice_credited"), credit = creditNote();
+    store->updateSettings([](AppSettings& shop) { shop.registrationNo = "DK12345678"; });  // missed on the first invoice
+    EXPECT_EQ(print(JobDoc::invoice, "invoice_credited"), credited);
+    EXPECT_TRUE(store->isCorrectable(*store->job(id)));
     EXPECT_EQ(missingIn(invoice, {"Anna Lund", "Havnegade 12", "WORK CARRIED OUT Screen replaced", "Paid in full"}), QStringList());
 
     april();
@@ -385,5 +388,5 @@ TEST_F(AJobOfMarch, KeepsItsInvoiceUntilTheCustomersNameIsCorrected) {
     store->correctInvoice(id);
     EXPECT_FALSE(store->isCorrectable(*store->job(id)));
     for (const QString& paper : {print(JobDoc::invoice, "invoice_corrected"), creditNote()})
-        EXPECT_EQ(missingIn(paper, {"Anna Berg", "Corrected 20.04.2026", "Havnegade 12"}), QStringList());
+        EXPECT_EQ(missingIn(paper, {"Anna Berg", "Corrected 20.04.2026", "Havnegade 12", "DK12345678"}), QStringList());
 }
