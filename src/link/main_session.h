@@ -6,12 +6,14 @@ struct MainHost::Session {
     Session(std::shared_ptr<Wire> wire, const PcEntry& pc)
         : wire(wire), link(wire, pc.key, SealedWire::End::main), pcId(pc.id), name(pc.name) {}
 
-    void say(const char* type, const std::function<void(JsonWriter&)>& more = {}) {
-        link.send([&](JsonWriter& json) {
+    /// `begun` as in SealedWire::send().
+    void say(const char* type, const std::function<void(JsonWriter&)>& more = {}, QByteArray begun = {}) {
+        const auto fields = [&](JsonWriter& json) {
             json.key("type").value(type);
             if (!nonce.isEmpty()) json.key("nonce").value(nonce);
             if (more) more(json);
-        });
+        };
+        link.send(fields, std::move(begun));
     }
 
     const std::shared_ptr<Wire> wire;

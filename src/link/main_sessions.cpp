@@ -1,3 +1,5 @@
+#include <QCoroTimer>
+
 #include "link/main_session.h"
 #include "link/protocol.h"
 #include "models/json_read.h"
@@ -10,6 +12,7 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr auto kGreetingWithin = 20s;
+constexpr qsizetype kEntriesAtOnce = 2000;  // takes a few milliseconds
 
 }  // namespace
 
@@ -139,7 +142,8 @@ QCoro::Task<bool> MainHost::welcome(SessionPtr session) {
         const ShopData records = m_sync->published();
         all = co_await onWorker([&records] {
             JsonWriter json;
-            writeSnapshot(json, records);
+            json.beginObject();
+            writeSnapshot(json.key("snapshot"), records);
             return json.take();
         });
         if (!here) co_return false;
@@ -151,13 +155,11 @@ QCoro::Task<bool> MainHost::welcome(SessionPtr session) {
         json.key("fingerprint").value(fingerprint(m_state.keys.publicKey));
         tellMain(json);
         json.key("toSend").value(m_state.toSend);
-        if (needsAll) {
-            json.key("snapshot").raw(std::string_view(all));
+        if (needsAll)
             m_sync->tellWithFullCopy(json, session->pcId, session->place, m_state);
-        } else {
+        else
             write(json.key("changes"), m_journal->since(lastSeq));
-        }
-    });
+    }, std::move(all));
     session->nonce.clear();
 
     // A PC that lost its line comes back before we know that it was gone.
@@ -231,16 +233,32 @@ QCoro::Task<bool> MainHost::publish(SessionPtr asker, Acceptance answer) {
     if (m_store.savingStopped() || m_rival) co_return false;
     if (m_loads != m_store.loads()) co_await openJournal();
     if (!here || m_sync->dataMissing()) co_return false;
-    const MainSync::Found found = m_sync->find(DateTime::now().toUtc());
+    const auto search = m_sync->search(DateTime::now().toUtc());
+    const MainSync::Found found = m_sync->hasMuchToFind() ? co_await onWorker([&] { return search(); }) : search();
+    if (!here) co_return false;
     if (!found.changes.isEmpty() && !co_await m_store.flush()) co_return false;
     if (!here) co_return false;
-    const QList<RecordChange> entries = m_sync->publish(found);
+    QList<RecordChange> entries;
+    for (qsizetype done = 0;;) {  // the first time it is the whole shop
+        const QList<RecordChange> some = found.changes.mid(done, kEntriesAtOnce);
+        done += some.size();
+        const bool isAll = done == found.changes.size();
+        entries += m_sync->publish({some, isAll ? found.records : m_sync->published()});
+        if (isAll) break;
+        co_await QCoro::sleepFor(0ms);
+        if (!here) co_return false;
+    }
     co_await m_file.save(*m_journal);
     if (!here) co_return false;
 
-    JsonWriter items;
-    write(items, entries);
-    const QByteArray text = items.take();
+    if (m_sessions.isEmpty()) co_return true;
+    const auto textOfEntries = [&entries] {
+        JsonWriter items;
+        write(items, entries);
+        return items.take();
+    };
+    const QByteArray text = entries.size() > kEntriesAtOnce ? co_await onWorker(textOfEntries) : textOfEntries();
+    if (!here) co_return false;
     const QList<SessionPtr> sessions = m_sessions;
     for (const SessionPtr& session : sessions) {
         if (entries.isEmpty() && session != asker) continue;

@@ -80,33 +80,45 @@ void MainSync::noteDeletions() {
     m_seen = data;
 }
 
-MainSync::Found MainSync::find(DateTime at) {
-    if (dataMissing()) return {};
+bool MainSync::hasMuchToFind() const {
+    int changed = 0;
+    ShopData::eachPair(m_published, m_store.data(), [&](const char*, const auto& published, const auto& list) {
+        const auto [from, end, endOfNow] = published.difference(list);
+        changed += std::max(end, endOfNow) - from;
+    });
+    return changed > 1000;
+}
+
+std::function<MainSync::Found()> MainSync::search(DateTime at) {
+    if (dataMissing()) return [] { return Found(); };
     if (isRestored()) bringBack();
-    const ShopData& data = m_store.data();
-    Found found{.records = data};
     if (m_journal.entries().isEmpty()) at = DateTime();  // it begins with what was there before
-    RecordTexts texts(data);
-    const auto add = [&](const RecordKey& key, const QByteArray& text, DateTime when, const QString& person,
-                         const QString& pcId) {
-        const RecordChange* latest = m_journal.latest(key);
-        RecordChange change{
-            .key = key, .json = text, .base = latest ? latest->seq : 0, .at = when, .person = person, .pcId = pcId};
-        if (text.isNull() && latest && !latest->json.isNull())
-            if (change.json = m_deleted.value(key, latest->json); change.json != latest->json) found.changes << change;
-        change.json = text;
-        found.changes << change;
+    return [at, &journal = std::as_const(m_journal), data = m_store.data(), published = m_published, changesTaken = m_taken,
+            deleted = m_deleted, undated = m_undated, actor = m_store.actor(), ownId = m_pcId] {
+        Found found{.records = data};
+        RecordTexts texts(data);
+        const auto add = [&](const RecordKey& key, const QByteArray& text, DateTime when, const QString& person,
+                             const QString& pcId) {
+            const RecordChange* latest = journal.latest(key);
+            RecordChange change{
+                .key = key, .json = text, .base = latest ? latest->seq : 0, .at = when, .person = person, .pcId = pcId};
+            if (text.isNull() && latest && !latest->json.isNull())
+                if (change.json = deleted.value(key, latest->json); change.json != latest->json) found.changes << change;
+            change.json = text;
+            found.changes << change;
+        };
+        // A member knows its change again in what it gets back, even when that changed nothing here.
+        QSet<RecordKey> taken;
+        for (const Taken& change : changesTaken) {
+            if (journal.has(change.pcId, change.key, change.at)) continue;
+            add(change.key, texts.find(change.key), change.at, change.person, change.pcId);
+            taken << change.key;
+        }
+        for (const RecordEdit& edit : editsBetween(published, data))
+            if (!taken.contains(edit.key))
+                add(edit.key, edit.now, undated.contains(edit.key) ? DateTime() : at, actor, ownId);
+        return found;
     };
-    // A member knows its change again in what it gets back, even when that changed nothing here.
-    QSet<RecordKey> taken;
-    for (const Taken& change : m_taken) {
-        if (m_journal.has(change.pcId, change.key, change.at)) continue;
-        add(change.key, texts.find(change.key), change.at, change.person, change.pcId);
-        taken << change.key;
-    }
-    for (const RecordEdit& edit : editsBetween(m_published, data))
-        if (!taken.contains(edit.key)) add(edit.key, edit.now, at, m_store.actor(), m_pcId);
-    return found;
 }
 
 QList<RecordChange> MainSync::publish(const Found& found) {
@@ -115,6 +127,7 @@ QList<RecordChange> MainSync::publish(const Found& found) {
         m_taken.removeIf([&](const Taken& taken) { return m_journal.has(taken.pcId, taken.key, taken.at); });
     for (const RecordChange& change : found.changes)
         if (change.json.isNull()) m_deleted.remove(change.key);
+    m_undated.clear();
     m_published = found.records;
     return m_journal.add(found.changes);
 }

@@ -61,7 +61,10 @@ public:
         QList<RecordChange> changes;  ///< not numbered yet
         ShopData records;             ///< all of them, with these changes
     };
-    Found find(DateTime at);
+    Found find(DateTime at) { return search(at)(); }
+    /// The same for a worker to do, when it is much. Meanwhile nothing may be published.
+    std::function<Found()> search(DateTime at);
+    bool hasMuchToFind() const;  ///< such as a whole shop, whose journal begins
     QList<RecordChange> publish(const Found& found);
     const ShopData& published() const { return m_published; }  ///< the records as of the journal's last entry
 
@@ -109,5 +112,6 @@ private:
     ShopData m_seen;                         ///< the store's records when deletions were last noted
     QHash<RecordKey, QByteArray> m_deleted;  ///< what deleted records were just before, until the journal has it
     QHash<QString, QStringList> m_uploads;   ///< by the member
+    QSet<RecordKey> m_undated;               ///< they came with a backup, and nobody knows when they were changed
     QObject m_context;
 };

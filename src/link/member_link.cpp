@@ -229,6 +229,9 @@ QCoro::Task<bool> MemberLink::takeWelcome(Message welcome) {
         if (!here) co_return false;
     }
     if (welcome.records) {
+        const std::function<void()> use = co_await m_store.readAhead(*welcome.records);
+        if (!here) co_return false;
+        use();
         const auto *changed = welcome.find("changed"), *before = welcome.find("before");
         m_sync.resumeWith(*welcome.records, seq, models::texts(welcome.find("taken")),
                           changed ? std::optional(models::texts(changed)) : std::nullopt,
@@ -416,10 +419,15 @@ void MemberLink::wantMediaOf(const QList<RecordChange>& changes) {
 QCoro::Task<> MemberLink::fetchAllMedia() {
     const QPointer<MemberLink> here(this);
     const ShopData shop = m_store.data();
-    const QStringList missing = co_await onWorker([&shop, folder = m_store.mediaDir()] { return missingMedia(shop, folder); });
+    QStringList wanted;
+    QSet<QString> missing;
+    co_await onWorker([&, folder = m_store.mediaDir()] {
+        wanted = missingMedia(shop, folder);
+        missing = QSet(wanted.begin(), wanted.end());
+    });
     if (!here) co_return;
-    m_wanted = missing;
-    m_missing = QSet(missing.begin(), missing.end());
+    m_wanted = std::move(wanted);
+    m_missing = std::move(missing);
     m_notThereYet.clear();
     co_await fetchMedia();
 }

@@ -1,7 +1,5 @@
 #include "link/shop_records.h"
 
-#include <unordered_set>
-
 #include "l10n/l10n.h"
 #include "models/json_read.h"
 #include "store/app_store.h"
@@ -56,30 +54,12 @@ bool withList(Data& data, const QString& name, Visit visit) {
     return found;
 }
 
-/// Where two lists differ. Mostly they share all records before and behind a few.
-struct Difference {
-    int from, endOfA, endOfB;
-};
-template <class T>
-Difference difference(const Records<T>& a, const Records<T>& b) {
-    Difference d{a.isSameAs(b) ? a.size() : 0, a.size(), b.size()};
-    while (d.from < std::min(d.endOfA, d.endOfB) && &a.at(d.from) == &b.at(d.from)) ++d.from;
-    while (std::min(d.endOfA, d.endOfB) > d.from && &a.at(d.endOfA - 1) == &b.at(d.endOfB - 1)) --d.endOfA, --d.endOfB;
-    return d;
-}
-
 template <class T>
 QList<RecordEdit> editsOf(const QString& collection, const Records<T>& before, const Records<T>& now) {
-    const auto [start, end, endOfNow] = difference(before, now);
-    std::unordered_set<const T*> shared;
-    for (int i = start; i < end; ++i) shared.insert(&before.at(i));
-    QList<const T*> fresh;
-    for (int i = start; i < endOfNow; ++i)
-        if (!shared.erase(&now.at(i))) fresh << &now.at(i);
-
+    QList<const T*> gone, fresh;
+    before.compare(now, [&](const T& record) { gone << &record; }, [&](const T& record) { fresh << &record; });
     QHash<QString, const T*> old;
-    for (int i = start; i < end; ++i)
-        if (shared.contains(&before.at(i))) old.insert(idOf(before.at(i)), &before.at(i));
+    for (const T* record : gone) old.insert(idOf(*record), record);
 
     QList<RecordEdit> edits;
     for (const T* record : fresh) {
@@ -88,10 +68,8 @@ QList<RecordEdit> editsOf(const QString& collection, const Records<T>& before, c
         if (previous && *previous == *record) continue;
         edits << RecordEdit{{collection, id}, previous ? textOf(*previous) : QByteArray(), textOf(*record)};
     }
-    for (int i = start; i < end && !old.isEmpty(); ++i)
-        if (shared.contains(&before.at(i)))
-            if (const QString id = idOf(before.at(i)); old.remove(id))
-                edits << RecordEdit{{collection, id}, textOf(before.at(i)), {}};
+    for (const T* record : gone)
+        if (const QString id = idOf(*record); old.remove(id)) edits << RecordEdit{{collection, id}, textOf(*record), {}};
     return edits;
 }
 
@@ -271,8 +249,8 @@ QStringList mediaIn(const QList<RecordChange>& changes) {
 /// Two people made a job of one self check-in or visit. The later one reads of it where they work on.
 template <class T>
 static void tellOfSecondJobs(AppStore& store, const Records<T>& before, const Records<T>& records, const char* text) {
-    const Difference changed = difference(before, records);
-    for (int i = changed.from; i < changed.endOfA; ++i) {
+    const auto changed = before.difference(records);
+    for (int i = changed.from; i < changed.end; ++i) {
         const T& known = before.at(i);
         const T* now = records.find(known.id);
         const Job* first = now && now->jobId != known.jobId ? store.job(now->jobId) : nullptr;
@@ -289,8 +267,8 @@ static void tellOfSecondJobs(AppStore& store, const Records<T>& before, const Re
 /// A PC may have kept the self check-in of a customer whose name nobody else knows any more.
 static void forgetCheckIns(AppStore& store, const ShopData& before) {
     const Records<SelfCheckIn> checkIns = store.selfCheckIns();
-    const Difference changed = difference(before.selfCheckIns, checkIns);
-    for (int i = changed.from; i < changed.endOfB; ++i) {
+    const auto changed = before.selfCheckIns.difference(checkIns);
+    for (int i = changed.from; i < changed.endOfOther; ++i) {
         const Job* job = store.job(checkIns.at(i).jobId);
         const Customer* customer = job ? store.customer(job->customerId) : nullptr;
         if (!customer || !customer->anonymised) continue;
@@ -303,7 +281,7 @@ static void forgetCheckIns(AppStore& store, const ShopData& before) {
 
 void settleArrivals(AppStore& store, const ShopData& before) {
     const ShopData& now = store.data();
-    const auto [from, end, endOfNow] = difference(before.customers, now.customers);
+    const auto [from, end, endOfNow] = before.customers.difference(now.customers);
     QList<const Customer*> forgotten;
     for (int i = from; i < endOfNow; ++i)
         if (const Customer& customer = now.customers.at(i); customer.anonymised)

@@ -92,7 +92,7 @@ QCoro::Task<std::shared_ptr<Wire>> Wire::connectTo(QString address, int port, QS
 
 void Wire::receive(const QString& text) {
     if (!m_open) return;
-    m_texts.push_back(text.toUtf8());
+    m_texts.push_back(text);
     if (m_texts.size() > m_mostWaiting) m_socket->abort();
     m_news.end();
 }
@@ -105,13 +105,13 @@ QCoro::Task<std::optional<QByteArray>> Wire::next(std::optional<Time> within) {
         if (m_texts.empty()) close();
     }
     if (m_texts.empty()) co_return {};
-    QByteArray text = std::move(m_texts.front());
+    const QString text = std::move(m_texts.front());
     m_texts.pop_front();
-    co_return text;
+    co_return text.size() < kLarge ? text.toUtf8() : co_await onWorker([&] { return text.toUtf8(); });
 }
 
-void Wire::send(const QByteArray& text) {
-    if (m_open) m_socket->sendTextMessage(QString::fromUtf8(text));
+void Wire::send(const QString& text) {
+    if (m_open) m_socket->sendTextMessage(text);
 }
 
 void Wire::trust() {
@@ -154,7 +154,7 @@ void Wire::beat() {
 
 // ---- a sealed wire ---------------------------------------------------------------------------
 
-QCoro::Task<> SealedWire::send(const std::function<void(JsonWriter&)>& fields) {
+QCoro::Task<> SealedWire::send(const std::function<void(JsonWriter&)>& fields, QByteArray begun) {
     const std::shared_ptr<Wire> wire = m_wire;
     const QByteArray key = m_key, message = writeMessage([&](JsonWriter&json) {
                                       fields(json);
@@ -164,10 +164,11 @@ QCoro::Task<> SealedWire::send(const std::function<void(JsonWriter&)>& fields) {
                                   });
     const Turn turn(m_sends);
     co_await turn.before();
-    if (message.size() < kLarge)
-        wire->send(seal(key, message));
-    else
-        wire->send(co_await onWorker([key, message] { return seal(key, qCompress(message, 1)); }));
+    const auto sealed = [&] {
+        const QByteArray& whole = begun.isEmpty() ? message : begun += ',' + message.sliced(1);
+        return QString::fromLatin1(seal(key, whole.size() < kLarge ? whole : qCompress(whole, 1)));
+    };
+    wire->send(begun.size() + message.size() < kLarge ? sealed() : co_await onWorker(sealed));
 }
 
 QCoro::Task<std::optional<Message>> SealedWire::next(std::optional<Wire::Time> within) {

@@ -24,7 +24,7 @@ public:
 
     /// The next text; none when the connection has ended, or is given up since nothing came for so long.
     QCoro::Task<std::optional<QByteArray>> next(std::optional<Time> within = {});
-    void send(const QByteArray& text);
+    void send(const QString& text);
     void trust();  ///< the peer has shown who it is
     void close();  ///< after what was sent
     bool isOpen() const { return m_open; }
@@ -40,7 +40,7 @@ private:
     void beat();
 
     QWebSocket* const m_socket;
-    std::deque<QByteArray> m_texts;
+    std::deque<QString> m_texts;
     size_t m_mostWaiting;
     bool m_open = true;
     Pause m_news, m_drained, m_alive;
@@ -57,8 +57,9 @@ public:
     SealedWire(std::shared_ptr<Wire> wire, QByteArray key, End own)
         : m_wire(std::move(wire)), m_key(std::move(key)), m_own(own) {}
 
-    /// Writes the message's fields; leaves in the order of the calls.
-    QCoro::Task<> send(const std::function<void(JsonWriter&)>& fields);
+    /// Writes the message's fields; leaves in the order of the calls. A worker may have begun the message with a large one:
+    /// `{"key":value`.
+    QCoro::Task<> send(const std::function<void(JsonWriter&)>& fields, QByteArray begun = {});
     /// The next message; none when the connection has ended, which a wrong message does too.
     QCoro::Task<std::optional<Message>> next(std::optional<Wire::Time> within = {});
 

@@ -134,28 +134,52 @@ QList<const Job*> AppStore::jobsOfDevice(const QString& deviceId) const {
     return newestFirst(m_jobsByDevice.of(deviceId, jobs()), &Job::createdAt);
 }
 
-QCoro::Task<> AppStore::readAhead() {
+QCoro::Task<std::function<void()>> AppStore::readAhead(ShopData records) {
     const auto here = alive();
-    const ShopData shop = m_data;
-    const QString country = settings().countryCode;
-    auto jobsByCustomer = m_jobsByCustomer.unread(), jobsByDevice = m_jobsByDevice.unread();
-    auto devicesByCustomer = m_devicesByCustomer.unread();
-    auto devicesByNumber = m_devicesByNumber.unread();
-    auto people = peopleIn(country);
+    const auto shop = std::make_shared<const ShopData>(std::move(records));
+    const bool isOther = !jobs().isSameAs(shop->jobs);
+    struct Read {
+        Timeline<Job> jobTimes;
+        Timeline<Sale> saleTimes;
+        RecordsByKey<Job> jobsByCustomer, jobsByDevice;
+        RecordsByKey<Device> devicesByCustomer;
+        decltype(m_devicesByNumber) devicesByNumber;
+        decltype(m_people) people;
+        NamedMedia media;
+    };
+    const auto read = std::make_shared<Read>();
+    read->jobsByCustomer = m_jobsByCustomer.unread();
+    read->jobsByDevice = m_jobsByDevice.unread();
+    read->devicesByCustomer = m_devicesByCustomer.unread();
+    read->devicesByNumber = m_devicesByNumber.unread();
+    read->people = peopleIn(shop->settings.countryCode);
+    auto screens = m_screensReadAhead ? std::optional(m_screensReadAhead(shop)) : std::nullopt;  // at the same time
     co_await onWorker([&] {
-        jobsByCustomer.follow(shop.jobs);
-        jobsByDevice.follow(shop.jobs);
-        devicesByCustomer.follow(shop.devices);
-        devicesByNumber.follow(shop.devices);
-        people.follow(shop.customers);
+        read->jobTimes.follow(shop->jobs, shop->settings);
+        read->saleTimes.follow(shop->sales, shop->settings);
+        read->jobsByCustomer.follow(shop->jobs);
+        read->jobsByDevice.follow(shop->jobs);
+        read->devicesByCustomer.follow(shop->devices);
+        read->devicesByNumber.follow(shop->devices);
+        read->people.follow(shop->customers);
+        QStringList none;
+        if (isOther) read->media.follow(*shop, none);
     });
-    if (!here) co_return;
-    m_jobsByCustomer = std::move(jobsByCustomer);
-    m_jobsByDevice = std::move(jobsByDevice);
-    m_devicesByCustomer = std::move(devicesByCustomer);
-    m_devicesByNumber = std::move(devicesByNumber);
-    m_people = std::move(people);
-    m_peoplesCountry = country;
+    const std::function<void()> useScreens = screens ? co_await std::move(*screens) : std::function<void()>();
+    co_return [=, this] {
+        if (!here) return;
+        m_jobTimes = std::move(read->jobTimes);
+        m_jobTerms = jobTermsOf(shop->settings);
+        m_saleTimes = std::move(read->saleTimes);
+        m_jobsByCustomer = std::move(read->jobsByCustomer);
+        m_jobsByDevice = std::move(read->jobsByDevice);
+        m_devicesByCustomer = std::move(read->devicesByCustomer);
+        m_devicesByNumber = std::move(read->devicesByNumber);
+        m_people = std::move(read->people);
+        m_peoplesCountry = shop->settings.countryCode;
+        if (isOther) m_media.become(std::move(read->media), m_mediaToDelete);
+        if (useScreens) useScreens();
+    };
 }
 
 QList<const Customer*> AppStore::similarCustomers(const Customer& customer) const {

@@ -8,7 +8,7 @@ template <class T>
 QStringList mediaOf(const T& record) {
     QStringList names;
     record.eachText(FieldRule::Media, [&](const QString& name) {
-        if (isSafeMediaName(name)) names << name;
+        if (!name.isEmpty()) names << name;
     });
     return names;
 }
@@ -26,9 +26,12 @@ QStringList mediaIn(const ShopData& data) {
         if (!nameMedia(list)) return;
         for (const auto& record : list) names << mediaOf(record);
     });
+    names.removeIf(std::not_fn(isSafeMediaName));
     names.removeDuplicates();
     return names;
 }
+
+bool NamedMedia::contains(const QString& name) const { return m_uses.contains(name) && isSafeMediaName(name); }
 
 void NamedMedia::follow(const ShopData& now, QStringList& unnamed) {
     QStringList gone;
@@ -52,9 +55,14 @@ void NamedMedia::follow(const ShopData& now, QStringList& unnamed) {
         known = list;
     });
 
-    const auto isNamed = [this](const QString& name) { return contains(name); };
-    unnamed.removeIf(isNamed);
-    gone.removeIf(isNamed);  // another record took it over
+    unnamed.removeIf([this](const QString& name) { return contains(name); });
+    gone.removeIf([this](const QString& name) { return m_uses.contains(name) || !isSafeMediaName(name); });
     gone.removeDuplicates();
     unnamed << gone;
+}
+
+void NamedMedia::become(NamedMedia next, QStringList& unnamed) {
+    for (const QString& name : m_uses.keys())
+        if (!next.contains(name) && contains(name)) unnamed << name;
+    *this = std::move(next);
 }

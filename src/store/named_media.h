@@ -11,7 +11,8 @@ class NamedMedia {
 public:
     /// Takes over the records as they are now. Files that only the earlier ones named join `unnamed`; what is named leaves it.
     void follow(const ShopData& now, QStringList& unnamed);
-    bool contains(const QString& name) const { return m_uses.contains(name); }
+    void become(NamedMedia next, QStringList& unnamed);  ///< the same with what a worker read
+    bool contains(const QString& name) const;
 
 private:
     ShopData m_known;            ///< only the records that can name files

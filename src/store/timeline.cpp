@@ -40,10 +40,12 @@ Span spanOf(const Job& job, const AppSettings& settings) {
 
 Span spanOf(const Sale& sale, const AppSettings&) { return timesOf(sale); }
 
+JobTerms jobTermsOf(const AppSettings& settings) {
+    return {settings.taxRate, settings.pricesIncludeTax, settings.currencyDecimals};
+}
+
 QList<const Job*> AppStore::jobsIn(DateTime from, DateTime to) const {
-    // What a job without terms of its own owes goes by these.
-    const std::tuple terms(settings().taxRate, settings().pricesIncludeTax, settings().currencyDecimals);
-    if (std::exchange(m_jobTerms, terms) != terms) m_jobTimes.forget();
+    if (const JobTerms terms = jobTermsOf(settings()); std::exchange(m_jobTerms, terms) != terms) m_jobTimes.forget();
     return m_jobTimes.in(jobs(), from, to, settings());
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 #include <limits>
+#include <tuple>
 #include <vector>
 
 #include "models/job.h"
@@ -17,18 +18,26 @@ Span timesOf(const Sale& sale);
 Span spanOf(const Job& job, const AppSettings& settings);
 Span spanOf(const Sale& sale, const AppSettings& settings);
 
+/// What a job without terms of its own owes goes by these.
+using JobTerms = std::tuple<double, bool, int>;
+JobTerms jobTermsOf(const AppSettings& settings);
+
 /// Finds the records of a period without a look into those of all the years: that would take longer than a frame.
 template <class T>
 class Timeline {
 public:
     /// In the order of the list. What changed since the last call is looked at anew.
     QList<const T*> in(const Records<T>& records, DateTime from, DateTime to, const AppSettings& settings) {
-        m_spans.resize(size_t(records.size()));
-        m_known.follow(records, [&](int i) { m_spans[size_t(i)] = spanOf(records.at(i), settings); });
+        follow(records, settings);
         QList<const T*> found;
         for (size_t i = 0; i < m_spans.size(); ++i)
             if (m_spans[i].first < to.micros() && m_spans[i].last >= from.micros()) found << &records.at(int(i));
         return found;
+    }
+    /// Reads them now rather than with the next call.
+    void follow(const Records<T>& records, const AppSettings& settings) {
+        m_spans.resize(size_t(records.size()));
+        m_known.follow(records, [&](int i) { m_spans[size_t(i)] = spanOf(records.at(i), settings); });
     }
     void forget() { m_known.clear(); }
 

@@ -57,14 +57,21 @@ View destinationPage(Destination destination) {
     return {};
 }
 
-void readAhead() {
-    const auto shop = std::make_shared<const ShopData>(store().data());
-    readJobsAhead(shop);
-    readSearchAhead(shop);
-    readCustomersAhead(shop);
-    readDevicesAhead(shop);
-    CustomerFinder::readAhead(shop);
-    store().readAhead();
+static ReadPart readScreensAhead(ShopCopy shop) {
+    std::vector<ReadPart> parts;
+    for (const auto read : {&readJobsAhead, &readSearchAhead, &readCustomersAhead, &readDevicesAhead}) parts.push_back(read(shop));
+    parts.push_back(CustomerFinder::readAhead(shop));
+    std::vector<std::function<void()>> read;
+    for (ReadPart& part : parts) read.push_back(co_await part);
+    co_return [read] {
+        for (const auto& use : read) use();
+    };
+}
+
+Flow readAhead() {
+    store().setScreensReadAhead(&readScreensAhead);
+    const std::function<void()> use = co_await store().readAhead(store().data());
+    use();
 }
 
 }  // namespace ui

@@ -77,12 +77,13 @@ View usbPage();         ///< phones on a cable, and what they tell of themselves
 
 /// What lists and searches look through is read by workers soon after the start: in a large shop the first visit would
 /// wait for it.
-void readAhead();
+Flow readAhead();
 using ShopCopy = std::shared_ptr<const ShopData>;
-void readJobsAhead(const ShopCopy& shop);
-void readSearchAhead(const ShopCopy& shop);
-void readCustomersAhead(const ShopCopy& shop);
-void readDevicesAhead(const ShopCopy& shop);
+using ReadPart = Task<std::function<void()>>;  ///< gives what puts it to use
+ReadPart readJobsAhead(ShopCopy shop);
+ReadPart readSearchAhead(ShopCopy shop);
+ReadPart readCustomersAhead(ShopCopy shop);
+ReadPart readDevicesAhead(ShopCopy shop);
 
 // ── Controls in the shell's bars ────────────────────────────────────────────────────
 

@@ -3,7 +3,8 @@
 
     ninja -C build/release shop_pc && tests/network/shop_in_namespaces.py build/release/tests/shop_pc
 
-With --large, times are taken in a shop of 20,000 jobs instead. With --storm MINUTES, everybody sells while cables
+With --large, times are taken in a shop of 20,000 jobs instead; with --clicks, how long each PC's window stands still at most while
+a shop of three years with all its photos gains a member, loses its cables and starts again. With --storm MINUTES, everybody sells while cables
 and power fail, and folders are put back from older copies. With --drills, the main computer dies, is replaced and comes
 back, and folders are copied.
 """
@@ -122,6 +123,41 @@ def large_shop(pcs):
         text = str(time.time())
         writer(f"note job7 {text}")
         until("a note is on the bench", lambda: bench(f"has job7 {text}") == "1")
+
+
+def clicked_on(pcs):
+    """Somebody works on every PC meanwhile."""
+    main, counter, bench = pcs
+
+    def ask(what):
+        waits = [int(pc("waits")) for pc in pcs]
+        print(f"{max(waits):6} ms {what}: {waits}", flush=True)
+
+    assert main("fill 3") == "filled"
+    main.cut_power()
+    main.start()
+    for pc in pcs:
+        pc("click")
+    time.sleep(20)
+    ask("once the program has started")
+    time.sleep(20)
+    ask("every day")
+    pair(main, counter)
+    time.sleep(20)
+    ask("a PC joined")
+    for cable in (counter, main):
+        cable.plug(False)
+        time.sleep(20)
+        cable.plug(True)
+        until("it is back", lambda: counter.state()["connection"] == CONNECTED)
+        time.sleep(5)
+        ask("a cable was out")
+    main.cut_power()
+    main.start()
+    main("click")
+    until("it is back", lambda: counter.state()["connection"] == CONNECTED)
+    time.sleep(70)  # what waits for a minute has its turn
+    ask("the main computer started again")
 
 
 def storm(pcs, minutes):
@@ -364,7 +400,7 @@ if __name__ == "__main__":
         elif "--storm" in sys.argv:
             storm(pcs, float(sys.argv[-1]))
         else:
-            (large_shop if "--large" in sys.argv else shop)(pcs)
+            (large_shop if "--large" in sys.argv else clicked_on if "--clicks" in sys.argv else shop)(pcs)
     finally:
         for number in (1, 2, 3, 4):
             name = f"{NETWORK}-{number}"

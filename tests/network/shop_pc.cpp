@@ -5,15 +5,57 @@
 #include "store/backup_archive.h"
 #include "support/linked_pc.h"
 #include "support/made_up_shop.h"
+#include "ui/frame/root.h"
+#include "ui/pages.h"
+#include "ui/shared/shop.h"
 
-// One PC of a shop without its screens, told by its input what to do: shop_in_namespaces.py runs several.
+// One PC of a shop, told by its input what to do: shop_in_namespaces.py runs several.
 
 namespace {
 
 void say(const QString& text) { std::cout << text.toStdString() << std::endl; }
 
+/// The program's window, with somebody who goes from page to page and notes how long it stood still at most.
+class Clicks {
+public:
+    explicit Clicks(LinkedPc& pc) {
+        ui::applyTheme(*qApp);
+        ui::setStore(pc.store.get());
+        ui::setShopLink(pc.link.get());
+        ui::followNetwork(pc.link.get());
+        m_window = std::make_unique<ui::Root>();
+        m_window->resize(1280, 800);
+        m_window->show();
+        QTimer::singleShot(300, m_window.get(), &ui::readAhead);
+        m_clicks.callOnTimeout([this] {
+            using enum ui::Destination;
+            constexpr ui::Destination pages[] = {today, jobs, customers, devices, counter, priceList, purchases, reports};
+            ui::shellGoTo().set(pages[++m_clicked % std::size(pages)]);
+        });
+        m_clicks.start(200);
+        m_beats.setTimerType(Qt::PreciseTimer);
+        m_beats.callOnTimeout([this] { m_longest = std::max(m_longest, m_sinceBeat.restart()); });
+        m_sinceBeat.start();
+        m_beats.start(5);
+    }
+    ~Clicks() {
+        m_window.reset();
+        ui::setShopLink(nullptr);
+        ui::setStore(nullptr);
+    }
+    qint64 longestWait() { return std::exchange(m_longest, 0); }  ///< in milliseconds, since it was last asked
+
+private:
+    std::unique_ptr<ui::Root> m_window;
+    QTimer m_clicks, m_beats;
+    QElapsedTimer m_sinceBeat;
+    qint64 m_longest = 0;
+    size_t m_clicked = 0;
+};
+
 struct Worker {
     LinkedPc& pc;
+    std::unique_ptr<Clicks> clicks = {};
 
     void obey(const QStringList& words) {
         const QString what = words.value(0), first = words.value(1), rest = words.mid(2).join(' ');
@@ -24,10 +66,14 @@ struct Worker {
         if (what == "main") return becomeMain();
         if (what == "backup") return say(await(pc->safetyCopy()));
         if (what == "replace") return replace(first);
+        if (what == "restore") await(pc->importBackup(first));
+        if (what == "bring") await(pc.link->bringBack());
         if (what == "stay") pc.link->settleRivalry(first == "1");
         if (what == "aside") pc.link->settleAside(first == "1");
         if (what == "remove") pc.link->removePc(pc.link->pcs().value(first.toInt()).id);
-        if (what == "fill") return fill();
+        if (what == "fill") return fill(first.toInt());
+        if (what == "click") clicks = std::make_unique<Clicks>(pc);
+        if (what == "waits") return say(QString::number(clicks->longestWait()));
         if (what == "job") return say(pc->createJob({}, {}, first).id);
         if (what == "note") pc->addNote(first, rest);
         if (what == "has") {
@@ -72,8 +118,13 @@ struct Worker {
         say(request ? request->digits : "nobody");
         pc.link->answerJoin(request, true);
     }
-    void fill() {
-        pc->apply(MadeUpShop().build());
+    /// With the usual shop, or with a busy one after so many years, which also has its photos.
+    void fill(int years) {
+        const ShopData shop = MadeUpShop(years ? ShopSize::after(years) : ShopSize()).build();
+        QDir().mkpath(pc->mediaDir());
+        for (const QString& name : mediaIn(shop))
+            if (QFile file(pc->mediaFile(name)); file.open(QFile::WriteOnly)) file.write(name.toUtf8());
+        pc->apply(shop);
         pc->changed();
         say(await(pc->flush()) ? "filled" : "not saved");
     }

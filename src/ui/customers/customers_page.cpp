@@ -77,6 +77,6 @@ Flow CustomersPage::addCustomer() {
 }  // namespace
 
 View customersPage() { return part<CustomersPage>(); }
-void readCustomersAhead(const ShopCopy& shop) { Kept<CustomerList>::readAhead(shop); }
+ReadPart readCustomersAhead(ShopCopy shop) { return Kept<CustomerList>::readAhead(shop); }
 
 }  // namespace ui

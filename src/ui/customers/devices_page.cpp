@@ -84,6 +84,6 @@ Flow DevicesPage::addDevice() {
 }  // namespace
 
 View devicesPage() { return part<DevicesPage>(); }
-void readDevicesAhead(const ShopCopy& shop) { Kept<DeviceList>::readAhead(shop); }
+ReadPart readDevicesAhead(ShopCopy shop) { return Kept<DeviceList>::readAhead(shop); }
 
 }  // namespace ui

@@ -194,7 +194,7 @@ bool findsJob(const QString& text) {
 
 }  // namespace
 
-void readSearchAhead(const ShopCopy& shop) { Kept<Index>::readAhead(shop); }
+ReadPart readSearchAhead(ShopCopy shop) { return Kept<Index>::readAhead(shop); }
 
 Task<> showGlobalSearch(Caller from, QString text) {
     const std::any answer = co_await Navigator::of(from).show(new SearchDialog(text), Place::Top, from);

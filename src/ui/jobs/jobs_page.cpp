@@ -294,6 +294,6 @@ void JobsPage::dropHiddenSelection() {
 }
 
 View jobsPage() { return part<JobsPage>(); }
-void readJobsAhead(const ShopCopy& shop) { Kept<ListedJobs>::readAhead(shop); }
+ReadPart readJobsAhead(ShopCopy shop) { return Kept<ListedJobs>::readAhead(shop); }
 
 }  // namespace ui

@@ -24,7 +24,7 @@ public:
     QList<const Customer*> find(const QString& query, int limit = 6);
     /// The same, but for a blank query the first of all.
     QList<const Customer*> findOrList(const QString& query, int limit);
-    static void readAhead(const std::shared_ptr<const ShopData>& shop) { Kept<Index>::readAhead(shop); }
+    static auto readAhead(std::shared_ptr<const ShopData> shop) { return Kept<Index>::readAhead(shop); }
 
 private:
     struct Index : CustomerSearch {

@@ -15,14 +15,15 @@ public:
     Kept() : m_value(spare() ? std::move(spare()) : std::make_unique<T>()) {}
     ~Kept() { spare() = std::move(m_value); }
     Kept(const Kept&) = delete;
-    T* operator->() const { return m_value.get(); }
-    T& operator*() const { return *m_value; }
+    T* operator->() const { return &value(); }
+    T& operator*() const { return value(); }
 
-    /// Has a worker read the shop's records, so that not even the first visit waits for it.
-    static Flow readAhead(std::shared_ptr<const ShopData> shop) {
-        auto read = std::make_unique<T>();
-        co_await onWorker([&] { read->follow(*shop); });
-        spare() = std::move(read);
+    /// Has a worker read a shop's records, so that not even the first visit waits for it. What it returns puts that to use, also
+    /// by a page that is open.
+    static Task<std::function<void()>> readAhead(std::shared_ptr<const ShopData> shop) {
+        const auto read = std::make_shared<std::unique_ptr<T>>(std::make_unique<T>());
+        co_await onWorker([&] { (*read)->follow(*shop); });
+        co_return [read] { spare() = std::move(*read); };
     }
 
 private:
@@ -30,7 +31,11 @@ private:
         static auto* spare = new std::unique_ptr<T>;  // records go with the program
         return *spare;
     }
-    std::unique_ptr<T> m_value;
+    T& value() const {
+        if (spare()) m_value = std::move(spare());  // it knows more
+        return *m_value;
+    }
+    mutable std::unique_ptr<T> m_value;
 };
 
 }  // namespace ui
