@@ -190,6 +190,7 @@ Document buildJobReport(const JobRecords& records) {
         // Nobody signs a page without the terms.
         Column{
             warrantyAndTerms(settings, job.warrantyGiven()),
+            Space(10),
             reportSignatures(records),
         }
             .together(),

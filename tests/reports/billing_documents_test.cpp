@@ -187,14 +187,25 @@ TEST(ServiceReport, SendsNobodyToTheCounterForAParcel) {
     SampleJob sample = repairedJob();
     sample.records.device = Device{.type = DeviceType::turntable};
     sample.records.job.byPost = true;
+    sample.records.job.returnAddress = "Strandvej 9\n9000 Aalborg";
     EXPECT_TRUE(textOf(JobDoc(JobDoc::intake).build(sample.records).toPdf()).contains("We send your device back by post."));
     for (const auto& [status, text] :
          {std::pair(JobStatus::ready, "We send your device back"), {JobStatus::collected, "Sent back by post"}}) {
         sample.records.job.status = status;
         const QString report = textOf(JobDoc(JobDoc::report).build(sample.records).toPdf());
-        EXPECT_TRUE(report.contains(text)) << report.toStdString();
+        EXPECT_TRUE(report.contains(text) && report.contains("Back to: Strandvej 9, 9000 Aalborg")) << report.toStdString();
         EXPECT_EQ(report.count("Turntable"), 1) << "a device without a name is called what it is, once";
     }
+}
+
+TEST(ServiceReport, IsNotSignedTwice) {
+    SampleJob sample = repairedJob();
+    invoice(sample.records.job);
+    const QByteArray pdf = JobDoc(JobDoc::report).build(sample.records).toPdf();
+    keepPages(pdf, "service-report-collected");
+    const QString text = textOf(pdf);
+    EXPECT_EQ(missingIn(text, {"Collected by customer · 09.03.2026 12:05", fmtDate(DateTime::now())}), QStringList());
+    EXPECT_FALSE(text.contains("Customer signature"));
 }
 
 TEST(RepairForm, LeavesRoomForWhatIsMissing) {
