@@ -214,9 +214,11 @@ void AppStore::finishSave() {
         m_savedRevision = save->revision;
         m_file = save->file;
         if (!save->copy.isEmpty()) (save->unreadable ? m_unreadableCopy : m_laterCopy) = save->copy;
+        const bool isWellAgain = m_unreadable || m_retry > seconds(0);
         m_unreadable = m_lacksLaterCopy = false;
         m_lastError = {};
-        if (std::exchange(m_retry, {}) > seconds(0)) emit m_notifier.changed();
+        m_retry = {};
+        if (isWellAgain) emit m_notifier.changed();
     } else {
         m_mediaToDelete = save->mediaToDelete + m_mediaToDelete;
         if (save->outcome == Save::HeldByOther)

@@ -9,11 +9,15 @@ namespace ui {
 
 namespace {
 
-class UnreadableData : public ShopScreen {
+class UnreadableData : public Screen {
+public:
+    UnreadableData() {
+        // The store reads it by itself as soon as it can.
+        store().onChange(this, [this] { store().unreadable() ? rebuild() : close(); });
+    }
+
 protected:
     View build() override {
-        // The store reads it by itself as soon as it can.
-        if (!store().unreadable()) close();
         const QString copy = QDir::toNativeSeparators(store().unreadableCopy());
         return DialogFrame{
             tr("The shop's data could not be opened"),

@@ -123,8 +123,8 @@ Task<> restoreBackup(Caller from, QString file) {
     if (!from || file.isEmpty() || !co_await wantsRestore(from, file, identity) || !from || !mayReplaceData()) co_return;
 
     const QPointer<WorkingDialog> cover = coverWith(from, tr("Restoring the backup…"));
-    QString outcome;
-    QStringList missing;
+    QString outcome = tr("Backup restored.");
+    QStringList missing, told;
     Restored restored;
     try {
         co_await store().flush();
@@ -137,24 +137,24 @@ Task<> restoreBackup(Caller from, QString file) {
         dropSale();
         if (!identity.isEmpty() && shopLink()) co_await shopLink()->becomeMain(identity);
         if (wasUnreadable) kept = QDir::toNativeSeparators(store().unreadableCopy());
-        outcome = kept.isEmpty() ? tr("Backup restored.")
-                                 : tr("Backup restored. Your data from before is kept in {file}.", {{"file", kept}});
+        if (!kept.isEmpty()) told << tr("Your data from before is kept in {file}.", {{"file", kept}});
         missing = missingAfter(restored);
+        told += missing;
     } catch (...) {
         outcome = tr("Restore failed: {error}", {{"error", friendlyError(std::current_exception())}});
     }
     if (cover) cover->close();
     if (!from.window()) co_return;
     if (missing.isEmpty() || store().locked()) {
-        snack(from, {.text = (QStringList(outcome) + missing).join(' '), .stays = true, .isPublic = true});
+        snack(from, {.text = (QStringList(outcome) + told).join(' '), .stays = true, .isPublic = true});
         co_return;
     }
     const Caller window(from.window());  // the page may have gone with the shop of before
-    const QString title = tr("Backup restored"), told = (QStringList(outcome) + missing).join("\n\n");
-    if (!restored.numbersFrom) co_return co_await inform(window, {title, told});
+    const QString title = tr("Backup restored"), message = told.join("\n\n");
+    if (!restored.numbersFrom) co_return co_await inform(window, {title, message});
     const Question question{
-        .title = title, .message = told, .confirmLabel = tr("Set next numbers"), .cancelLabel = tr("Close")};
-    if (co_await confirm(window, question)) openSetting(SettingsTopic::money, tr("Number series"));
+        .title = title, .message = message, .confirmLabel = tr("Set next numbers"), .cancelLabel = tr("Close")};
+    if (co_await confirm(window, question)) openSetting(SettingsTopic::money, tr("Next job number"));
 }
 
 Task<> eraseAllData(Caller from) {

@@ -90,9 +90,19 @@ TEST_F(DataBannerTest, namesTheCopyOfWhatCouldNotBeSaved) {
     store->saveQuietly();
     drive::settle();
     EXPECT_TRUE(drive::shows(window, told)) << "until it was read";
+    // The program may have ended before anybody read it.
+    const auto nextStart = [] {
+        auto next = std::make_unique<Root>();
+        drive::show(*next, {1280, 800});
+        return next;
+    };
+    EXPECT_TRUE(drive::waitUntil([&, next = nextStart()] { return drive::shows(*next, told); }));
     drive::click(window, "Close");
     drive::settle();
     EXPECT_FALSE(drive::shows(window, told));
+    const auto later = nextStart();
+    QTest::qWait(200);
+    EXPECT_FALSE(drive::shows(*later, told));
 }
 
 #ifdef __linux__
