@@ -2,6 +2,7 @@
 
 #include <ranges>
 
+#include "l10n/l10n.h"
 #include "models/record_codec.h"
 #include "util/sum.h"
 
@@ -18,3 +19,5 @@ struct Codec<CashUp> {
 TL_CODEC(CashUp)
 
 double CashUp::total() const { return sumOf(std::views::values(byMethod)); }
+
+QString purchasesLabel(double paidOut) { return paidOut < 0 ? tr("Back from suppliers") : tr("Paid out (purchases)"); }

@@ -27,3 +27,6 @@ struct CashUp {
 };
 
 TL_RECORD_WRITER(CashUp);
+
+/// What the purchases of a day did to the drawer. In sum suppliers may have given money back.
+QString purchasesLabel(double paidOut);

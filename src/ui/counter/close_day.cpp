@@ -117,7 +117,7 @@ View CloseDayDialog::drawer(const DayTakings& takings) {
                    Row{{Text{tr("Float{#money}")}, when(store().can(Permission::prices), edit),
                         Text{fmtMoney(settings.cashFloat), type::body, color::text, 1, Qt::AlignRight}.expand()}},
                    figure(tr("Cash taken"), takings.cash),
-                   when(isOwed(takings.paidOut), [&] { return figure(tr("Paid out (purchases)"), -takings.paidOut); }),
+                   when(isOwed(qAbs(takings.paidOut)), [&] { return figure(purchasesLabel(takings.paidOut), -takings.paidOut); }),
                    figure(tr("Expected in drawer"), expected, type::label),
                    Column{{Field{.value = &m_counted,
                                  .label = tr("Cash counted ({currency})", {{"currency", settings.currency}}),
