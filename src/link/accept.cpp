@@ -218,30 +218,17 @@ private:
 
     /// What somebody deleted while another PC used it comes back as it was.
     void keepNamed(const ShopData& before) {
-        const auto put = [](ShopData& data, const QList<RecordEdit>& records) -> const ShopData& {
-            putRecords(data, records);
-            return data;
-        };
         const ShopData& now = m_store.data();
-        ShopData users;
-        QList<RecordKey> lacking = lackingFor(put(users, m_records), now);
+        QList<RecordKey> lacking = lackingFor(m_records, now);
         RecordTexts known(before);
         if (std::ranges::any_of(m_records, [](const RecordEdit& record) { return record.now.isNull(); }))
             for (const RecordKey& key : lackingFor(now, now))
                 if (!lacking.contains(key) && !known.find(key).isNull()) lacking << key;
-        while (!lacking.isEmpty()) {
-            QList<RecordEdit> back;
-            for (const RecordKey& key : lacking) {
-                QByteArray last = known.find(key);
-                if (last.isNull()) last = m_sync.m_deleted.value(key, m_sync.m_journal.lastVersion(key));
-                if (last.isNull()) continue;
-                back << RecordEdit{key, {}, last};
-                m_amounts.restored(key.collection, last);
-            }
-            m_store.editRecords([&](ShopData& data) { putRecords(data, back); });
-            ShopData returned;
-            lacking = lackingFor(put(returned, back), now);
-        }
+        const auto lastOf = [&](const RecordKey& key) {
+            const QByteArray last = known.find(key);
+            return last.isNull() ? m_sync.m_deleted.value(key, m_sync.m_journal.lastVersion(key)) : last;
+        };
+        for (const RecordEdit& record : putBack(m_store, lacking, lastOf)) m_amounts.restored(record.key.collection, record.now);
     }
 
     /// Somebody else may have spent the same credit or gift card.

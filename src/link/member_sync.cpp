@@ -4,6 +4,7 @@
 #include "link/amount_corrections.h"
 #include "link/journal.h"
 #include "link/message.h"
+#include "link/named_records.h"
 #include "models/json_read.h"
 #include "util/json.h"
 #include "util/json_writer.h"
@@ -233,6 +234,7 @@ public:
         store.editRecords([&](ShopData& data) { putRecords(data, edits); });
         m_sync.m_seen = store.data();
         // Edits of this PC, which the others are to hear of.
+        if (!all) keepNamed(before);
         store.move(m_corrections.amounts());
         m_sync.moveAside(before);
         m_sync.settleAside();
@@ -243,6 +245,23 @@ public:
 
 private:
     using OpenRecord = QHash<RecordKey, Open>::iterator;
+
+    /// What somebody deleted while another PC used it stays: a main computer of an earlier version doesn't see to that.
+    void keepNamed(const ShopData& before) {
+        QHash<RecordKey, Open>& open = m_sync.m_open;
+        const std::optional<DateTime> erasedAt = m_sync.m_store.settings().erasedAt;
+        QList<RecordEdit> users;
+        for (const RecordKey& key : m_inOrder) users << RecordEdit{key, {}, m_arrived[key]};
+        for (auto edit = open.constBegin(); edit != open.constEnd(); ++edit)
+            if (!erasedAt || edit->own.at > *erasedAt) users << RecordEdit{edit.key(), {}, edit->own.json};
+        RecordTexts known(before);
+        const auto lastOf = [&](const RecordKey& key) {
+            const QByteArray last = known.find(key);
+            return last.isNull() ? open.value(key).own.last : last;
+        };
+        for (const RecordEdit& record : putBack(m_sync.m_store, lackingFor(users, m_sync.m_store.data()), lastOf))
+            m_corrections.replaced(record.key.collection, {}, record.now);
+    }
 
     /// The main computer has all of our edits. Nothing else ends them, not even that they changed nothing after all: they may
     /// have been saved halfway, and a PC that goes on from there must learn that the main computer knows more.

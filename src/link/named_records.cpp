@@ -1,5 +1,7 @@
 #include "link/named_records.h"
 
+#include "store/app_store.h"
+
 QList<RecordKey> lackingFor(const ShopData& users, const ShopData& all) {
     QList<RecordKey> lacking;
     const auto need = [&](const char* list, const auto& records, const QString& id) {
@@ -18,4 +20,24 @@ QList<RecordKey> lackingFor(const ShopData& users, const ShopData& all) {
         need("purchases", all.purchases, used.purchaseId);
     }
     return lacking;
+}
+
+QList<RecordKey> lackingFor(QList<RecordEdit> users, const ShopData& all) {
+    users.removeIf([](const RecordEdit& user) { return user.key.collection == "activity"; });  // many, and they name nobody
+    ShopData data;
+    putRecords(data, users);
+    return lackingFor(data, all);
+}
+
+QList<RecordEdit> putBack(AppStore& store, QList<RecordKey> lacking, const std::function<QByteArray(const RecordKey&)>& lastOf) {
+    QList<RecordEdit> all;
+    while (!lacking.isEmpty()) {
+        QList<RecordEdit> back;
+        for (const RecordKey& key : lacking)
+            if (const QByteArray last = lastOf(key); !last.isNull()) back << RecordEdit{key, {}, last};
+        store.editRecords([&](ShopData& data) { putRecords(data, back); });
+        lacking = lackingFor(back, store.data());
+        all << back;
+    }
+    return all;
 }
