@@ -35,6 +35,9 @@ using Step = void (*)(AppStore&, const QString& job);
 
 // What people do.
 void bill(AppStore& s, const QString& job) { s.issueInvoice(job); }
+void billTogether(AppStore& s, const QString& job) {  // which takes the main computer
+    s.canUseMain() ? void(s.issueCombinedInvoice("anna", {job})) : bill(s, job);
+}
 void handOver(AppStore& s, const QString& job) { s.handOver(job, Payment{.amount = s.balance(*s.job(job)), .method = "Cash"}); }
 void addBattery(AppStore& s, const QString& job) { s.addLine(job, battery); }
 void sayYes(AppStore& s, const QString& job) { s.approveQuote(job); }
@@ -78,6 +81,7 @@ constexpr char kBattery[] = "+ Battery 30", kCheaper[] = "+ Screen 80", kNo[] = 
 
 const Pair pairs[] = {
     {"billed, and a part added", {}, bill, addBattery, staysBilled<kBattery>},
+    {"billed together, and a part added", {}, billTogether, addBattery, staysBilled<kBattery>},
     {"billed, and made cheaper",
      {},
      bill,
