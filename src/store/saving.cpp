@@ -31,6 +31,7 @@ struct AppStore::Save {
     enum { Failed, Written, HeldByOther, ChangedElsewhere, ReadableAgain } outcome = Failed;
     std::optional<LockHolder> other;
     QString error;
+    bool inUse = false;  ///< another program has the file open
     QString copy;  ///< of the file that it replaces, if that holds more than was read
 
     QPromise<void> done{};
@@ -55,6 +56,8 @@ struct AppStore::Save {
         } catch (const std::exception& failure) {
             outcome = Failed;
             error = QString::fromUtf8(failure.what());
+            const auto* file = dynamic_cast<const FileError*>(&failure);
+            inUse = file && file->isInUse();
         }
         if (outcome != Written) return;
         file = FileStamp{.exists = true, .writeId = data.writeId};
@@ -224,7 +227,7 @@ void AppStore::finishSave() {
         if (save->outcome == Save::HeldByOther)
             m_lockHolder = save->other;
         else if (save->outcome == Save::Failed)
-            noteSaveFailure(save->error);
+            noteSaveFailure(save->error), m_lastError.inUse = save->inUse;
         else
             m_changedElsewhere = true;
         emit m_notifier.changed();

@@ -34,7 +34,7 @@ void syncFolder([[maybe_unused]] const QString& file) {
 }
 
 #ifdef _WIN32
-constexpr int kDenied = ERROR_ACCESS_DENIED;
+constexpr int kDenied = ERROR_ACCESS_DENIED, kInUse = ERROR_SHARING_VIOLATION;
 
 /// Windows takes long paths only in a form of their own, without "/" and whatever is relative.
 std::wstring anyLength(const QString& path) {
@@ -60,14 +60,13 @@ void move(const QString& from, const QString& to) {
         const bool mayPass = error == ERROR_SHARING_VIOLATION || error == ERROR_ACCESS_DENIED;
         if (!mayPass || QFileInfo(from).isDir() || QFileInfo(to).isDir()) throw FileError(to, qt_error_string(int(error)));
         if (end.hasExpired()) {
-            if (isOpenElsewhere(from) || isOpenElsewhere(to)) throw FileInUse(to);
-            throw FileError(to, qt_error_string(int(error)));
+            throw FileError(to, qt_error_string(isOpenElsewhere(from) || isOpenElsewhere(to) ? kInUse : int(error)));
         }
         std::this_thread::sleep_for(std::chrono::milliseconds(20));
     }
 }
 #else
-constexpr int kDenied = EACCES;
+constexpr int kDenied = EACCES, kInUse = ETXTBSY;
 
 void move(const QString& from, const QString& to) {
     std::error_code error;
@@ -80,7 +79,8 @@ void move(const QString& from, const QString& to) {
 
 FileError::FileError(const QString& path, const QString& reason)
     : std::runtime_error((QDir::toNativeSeparators(path) + ": " + reason).toStdString()),
-      m_denied(reason == qt_error_string(kDenied)) {}
+      m_denied(reason == qt_error_string(kDenied)),
+      m_inUse(reason == qt_error_string(kInUse)) {}
 
 void syncToDisk(QFile& file) {
 #ifdef _WIN32

@@ -11,15 +11,10 @@ public:
     FileError(const QString& path, const QString& reason);
     QString message() const { return QString::fromUtf8(what()); }
     bool isDenied() const { return m_denied; }  ///< for want of a right
+    bool isInUse() const { return m_inUse; }    ///< another program has the file open; only Windows minds
 
 private:
-    bool m_denied;
-};
-
-/// Another program has the file open, and the system replaces no such file. Only Windows does that.
-class FileInUse : public FileError {
-public:
-    explicit FileInUse(const QString& path) : FileError(path, "It is open in another program") {}
+    bool m_denied, m_inUse;
 };
 
 struct WriteOptions {
@@ -50,7 +45,7 @@ void writeFile(const QString& path, const QByteArray& content, const WriteOption
 void syncToDisk(QFile& file);
 /// The same for all files of a folder, in one go where the system can. Throws FileError.
 void syncFilesIn(const QString& folder);
-/// Moves a file over another, as one step within a disk. Throws FileError; FileInUse when another program
+/// Moves a file over another, as one step within a disk. Throws FileError, also when another program
 /// does not let go of one of them within two seconds.
 void replaceFile(const QString& from, const QString& to);
 

@@ -49,7 +49,12 @@ TEST(Files, AreReplacedOnceAnotherProgramLetsGoOfThem) {
     QFile reader(path);
     ASSERT_TRUE(reader.open(QIODevice::ReadOnly));
 #ifdef _WIN32
-    EXPECT_THROW(writeFile(path, "refused"), FileInUse);
+    try {
+        writeFile(path, "refused");
+        ADD_FAILURE() << "replaced";
+    } catch (const FileError& error) {
+        EXPECT_TRUE(error.isInUse()) << error.what();
+    }
     EXPECT_EQ(contentOf(path), "old");
 #endif
     std::thread scanner([&] {

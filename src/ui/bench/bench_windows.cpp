@@ -2,6 +2,7 @@
 #include "ui/pages.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/ui_prefs.h"
+#include "ui/shared/window_place.h"
 
 namespace ui {
 namespace {
@@ -17,7 +18,8 @@ public:
         setAttribute(Qt::WA_DeleteOnClose);
         setAttribute(Qt::WA_QuitOnClose, false);
         setMinimumSize(320, 300);
-        if (!restoreGeometry(placeOf(tool))) resize(tool == BenchTool::meter ? QSize(460, 620) : QSize(820, 640));
+        constexpr int farRight = 10000;  // so that neither covers the other
+        placeWindow(*this, placeOf(tool), tool == BenchTool::meter ? QRect(farRight, 0, 460, 620) : QRect(0, 0, 820, 640));
         setWindowFlag(Qt::WindowStaysOnTopHint, uiPrefs().benchOnTop);
         connect(&benchNotifier(), &ChangeNotifier::changed, this, &Screen::rebuild);
     }

@@ -136,8 +136,8 @@ Flow LensCanvasWidget::draw() {
         m_stale = false;
         const BoardLens lens = m_look->lens();
         const QSize large = size() * 3 / 2;
-        const QImage image = co_await onWorker(
-            [painter = m_painter, lens, large, ratio = devicePixelRatioF()] { return (*painter)(lens, large, ratio); });
+        const double ratio = m_pixelRatio = devicePixelRatioF();
+        const QImage image = co_await onWorker([painter = m_painter, lens, large, ratio] { return (*painter)(lens, large, ratio); });
         m_image = image;
         m_imageLens = lens;
         update();
@@ -145,6 +145,7 @@ Flow LensCanvasWidget::draw() {
 }
 
 void LensCanvasWidget::paintEvent(QPaintEvent*) {
+    if (m_pixelRatio != devicePixelRatioF()) draw();  // the window was moved to another screen
     QPainter painter(this);
     painter.fillRect(rect(), Qt::black);
     if (!m_image.isNull()) {

@@ -73,6 +73,7 @@ private:
     Handler<QRectF> m_onMark;
     QImage m_image;  // somewhat larger than the widget, so that a drag shows no gap
     BoardLens m_imageLens;
+    double m_pixelRatio = 0;  // for which it was painted last
     bool m_drawing = false, m_stale = false, m_dragged = false;
     QPointF m_grip, m_start;
 };

@@ -36,6 +36,12 @@ QStringList copiesAfter(const QString& read) {
     }
 }
 
+QString saveMessage() {
+    return store().dataInUse()
+               ? tr("Your changes are not saved yet: another program has the data file open, such as a virus scanner.")
+               : tr("Your changes could not be saved. Check that the disk is not full and the data folder is still there.");
+}
+
 }  // namespace
 
 Flow DataBanner::findKept() {
@@ -61,9 +67,7 @@ View DataBanner::build() {
     else if (store().readOnly())
         strips.push_back(strip("lock_clock", lockMessage(), tr("Work here instead"), [] { return store().takeOver(); }));
     else if (store().saveFailed() && store().hasUnsaved())
-        strips.push_back(strip(
-            "warning", tr("Your changes could not be saved. Check that the disk is not full and the data folder is still there."),
-            tr("Try again"), [] { return store().flush(); }));
+        strips.push_back(strip("warning", saveMessage(), tr("Try again"), [] { return store().flush(); }));
     if (!m_kept.isEmpty())
         strips.push_back(strip("save", tr("What was not saved here is kept in {file}.", {{"file", m_kept.join(", ")}}),
                                tr("Close"), [this] { closeKept(); }));

@@ -14,6 +14,7 @@
 #include "ui/shared/item_search.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/ui_prefs.h"
+#include "ui/shared/window_place.h"
 #include "util/files.h"
 
 namespace ui {
@@ -21,11 +22,7 @@ namespace ui {
 Root::Root() {
     setWindowTitle(QStringLiteral("Tinkerloft"));
     setMinimumSize(360, 480);
-    if (!restoreGeometry(uiPrefs().windowPlace)) {
-        const QRect room = screen()->availableGeometry();
-        move(room.topLeft() + QPoint(10, 10));
-        resize(QSize(1280, 720).boundedTo(room.size() - QSize(20, 60)));  // the title bar comes on top
-    }
+    placeWindow(*this, uiPrefs().windowPlace, {0, 0, 1280, 720});
     m_languageListener = L10n::onChange([this] { translate(); });
     store().onChange(this, [this] { followStore(); });
     Navigator::of(this).setGate([this](const QWidget* from) { return mayAppear(from); });

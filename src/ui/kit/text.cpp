@@ -45,10 +45,23 @@ void TextWidget::show(const Text& text) {
 }
 
 namespace {
+constexpr QChar kFirmHyphen(0x2011), kJoiner(0x2060);  // no line ends at them; the joiner has no width
+
+/// "E-Mail" and "Hi-Fi" are read as one word: no line ends at a hyphen beside one or two letters.
+QString withFirmHyphens(QString text) {
+    const auto isLetter = [&](qsizetype at) { return at >= 0 && at < text.size() && text[at].isLetter(); };
+    for (qsizetype at = text.indexOf(u'-'); at >= 0; at = text.indexOf(u'-', at + 1)) {
+        if (!isLetter(at - 1) || !isLetter(at + 1)) continue;
+        const bool isShortBefore = !isLetter(at - 2) || !isLetter(at - 3), isShortBehind = !isLetter(at + 2) || !isLetter(at + 3);
+        if (isShortBefore || isShortBehind) text[at] = kFirmHyphen;
+    }
+    return text;
+}
+
 /// Gives how many lines there are. Each stands in the middle of its height.
 int breakLines(QTextLayout& layout, const QString& text, int width, double lineHeight) {
     const double above = (lineHeight - QFontMetricsF(layout.font()).height()) / 2;
-    layout.setText(text);
+    layout.setText(withFirmHyphens(text));
     layout.beginLayout();
     int lines = 0;
     for (QTextLine line = layout.createLine(); line.isValid(); line = layout.createLine()) {
@@ -70,6 +83,7 @@ void TextWidget::layOut(int width) const {
 
     QString text = m_text.text;
     text.replace(QLatin1Char('\n'), QChar::LineSeparator);
+    text.replace(QStringLiteral(":\\"), QStringLiteral(":") + kJoiner + u'\\');  // else a path breaks behind its drive
     int lines = breakLines(m_layout, text, width, lineHeight());
     m_isCut = m_text.maxLines > 0 && lines > m_text.maxLines;
     if (m_isCut) {
@@ -147,7 +161,8 @@ int TextWidget::positionAt(QPointF point) const {
 }
 
 QString TextWidget::selectedText() const {
-    return m_layout.text().mid(qMin(m_from, m_to), qAbs(m_to - m_from)).replace(QChar::LineSeparator, QLatin1Char('\n'));
+    QString text = m_layout.text().mid(qMin(m_from, m_to), qAbs(m_to - m_from));
+    return text.remove(kJoiner).replace(QChar::LineSeparator, u'\n').replace(kFirmHyphen, u'-');
 }
 
 void TextWidget::select(int from, int to) {

@@ -1,0 +1,22 @@
+#include "ui/shared/window_place.h"
+
+#include <QGuiApplication>
+#include <QScreen>
+
+namespace ui {
+
+void placeWindow(QWidget& window, const QByteArray& place, const QRect& usual) {
+    const bool isKnown = window.restoreGeometry(place);
+    if (window.windowState() & (Qt::WindowMaximized | Qt::WindowFullScreen)) return;
+    // The screen on which it was may be gone, or smaller now.
+    const QScreen* screen = isKnown ? QGuiApplication::screenAt(window.geometry().center()) : window.screen();
+    if (!screen) screen = QGuiApplication::primaryScreen();
+    const QRect room = screen->availableGeometry().adjusted(10, 40, -10, -10);  // its title and frame lie around it
+    QRect there = isKnown ? window.geometry() : usual.translated(room.topLeft());
+    there.setSize(there.size().boundedTo(room.size()));
+    there.moveLeft(std::clamp(there.left(), room.left(), room.right() + 1 - there.width()));
+    there.moveTop(std::clamp(there.top(), room.top(), room.bottom() + 1 - there.height()));
+    window.setGeometry(there);
+}
+
+}  // namespace ui
