@@ -47,6 +47,8 @@ Task<bool> settlesWhatIsOwedBack(Caller from, QString jobId) {
     co_return now && (!*now || !isOwed(owedBack()));
 }
 
+QString stillToPay(double amount) { return ::tr("{amount} still to pay", {{"amount", fmtMoney(amount)}}); }
+
 // ---- the page --------------------------------------------------------------------------------
 
 /// Where a finished device leaves the shop: the last payment, the signature, the papers.
@@ -70,7 +72,9 @@ private:
         return store().handOverBill(job, m_usesCredit, m_method, part);
     }
     bool takesPayment(const Bill& bill) const { return isOwed(bill.due) && !m_unpaid; }
-    bool isPaidLater(const Bill& bill) const { return isOwed(m_unpaid ? bill.due : m_inPart ? bill.due - bill.paying : 0); }
+    bool isPaidLater(const Bill& bill) const { return isOwed(m_unpaid ? bill.due : leftBy(bill)); }
+    /// What a part payment leaves to pay.
+    double leftBy(const Bill& bill) const { return takesPayment(bill) && m_inPart ? bill.due - bill.paying : 0; }
     bool isCash() const { return store().isCashMethod(m_method); }
 
     View paymentPanel(const Job& job, const Bill& bill);
@@ -79,6 +83,7 @@ private:
     View methods(const Bill& bill);
     View cash(const Bill& bill);
     View partPayment(const Bill& bill);
+    void takePart();
     View signaturePanel(const Bill& bill);
     View postPanel(const Job& job);
     View bottomBar(const Job& job, const Bill& bill);
@@ -87,13 +92,13 @@ private:
     Flow sign();
     QString obstacle(const Bill& bill) const;
     Task<> finish();
-    Task<> handOver();
+    Task<> handOver(Bill bill);
     Task<QString> givePaper(QString collected);
 
     const AppSettings& settings() const { return store().settings(); }
 
     const QString m_jobId;
-    const QString m_paymentId = newId();  // a second click pays nothing more
+    QString m_paymentId = newId();  // a second click pays nothing more
     QString m_method;
     bool m_inPart = false, m_unpaid = false, m_usesCredit = false, m_prints = true;
     QByteArray m_signature;
@@ -216,7 +221,24 @@ View CollectPage::partPayment(const Bill& bill) {
         refuse({});
         if (m_inPart) m_payingNow.focus();
     };
-    return TextButton{m_inPart ? tr("Pay the full amount") : tr("Part payment"), change};
+    const auto take = [this] { return OutlinedButton{tr("Record payment"), [this] { takePart(); }}; };
+    return Wrap{{TextButton{m_inPart ? tr("Pay the full amount") : tr("Part payment"), change}, when(m_inPart, take)}};
+}
+
+/// Who pays one half by card holds the other one in the hand.
+void CollectPage::takePart() {
+    const Job* job = store().job(m_jobId);
+    if (!job || m_busy) return;
+    const Bill bill = billOf(*job);
+    refuse(obstacle(bill));
+    if (!m_error.isEmpty()) return;
+    store().addPayment(m_jobId, {.id = m_paymentId, .amount = bill.paying, .method = m_method}, store().balance(*job));
+    m_paymentId = newId();
+    m_inPart = false;
+    m_method.clear();
+    m_payingNow.clear();
+    m_received.clear();
+    focusIn("methods");
 }
 
 // ---- signature or post -----------------------------------------------------------------------
@@ -257,9 +279,10 @@ Flow CollectPage::sign() {
 View CollectPage::bottomBar(const Job& job, const Bill& bill) {
     const bool pays = takesPayment(bill) && !m_method.isEmpty();
     const TextValues paid{{"amount", fmtMoney(bill.paying)}};
-    const QString label = job.byPost ? (pays ? tr("Paid {amount}: send back", paid) : tr("Send back"))
-                          : pays     ? tr("Paid {amount}: hand over", paid)
-                                     : tr("Hand over");
+    QString label = job.byPost ? (pays ? tr("Paid {amount}: send back", paid) : tr("Send back"))
+                    : pays     ? tr("Paid {amount}: hand over", paid)
+                               : tr("Hand over");
+    if (pays && isOwed(leftBy(bill))) label += " · " + stillToPay(leftBy(bill));
     const bool isOver = !::isOpen(job.status) && !m_busy;  // elsewhere
     const QString said = isOver ? ::label(job.status) : m_error;
     const View button = Button{label, isOver ? Action() : Action([this] { return finish(); }), "check"}.height(52).key("finish");
@@ -300,18 +323,25 @@ Task<> CollectPage::finish() {
     if (!job || !::isOpen(job->status)) co_return;
 
     m_busy = true;
-    const bool asksForReview = !job->isRefused() && !store().settings().reviewUrl.trimmed().isEmpty();
+    const double left = leftBy(bill);
+    const bool asksForReview = !isOwed(left) && !job->isRefused() && !store().settings().reviewUrl.trimmed().isEmpty();
     const QString jobId = m_jobId,
                   collected = job->byPost ? tr("Sent back by post") : tr("{number} collected", {{"number", job->number}});
     try {
-        co_await handOver();
+        co_await handOver(bill);
         const QString trouble = here && m_prints ? co_await givePaper(collected) : QString();
         if (here) close();
         if (!window) co_return;
+        const QString told = trouble.isEmpty() ? collected : trouble;
         if (trouble.isEmpty() && asksForReview)
             offerMessage(window, jobId, MessageKind::review);
+        else if (isOwed(left))
+            snack(window, {.text = told + ". " + stillToPay(left),
+                           .actionLabel = tr("Record payment"),
+                           .action = [window, jobId] { return recordPayment(window, jobId); },
+                           .seconds = 12});
         else
-            snack(window, trouble.isEmpty() ? collected : trouble);
+            snack(window, told);
         co_return;
     } catch (const MainUnavailable&) {
         if (here) sayNeedsMain(this);
@@ -330,10 +360,12 @@ Task<bool> CollectPage::mayLeave() {
     co_return !m_busy && co_await ShopScreen::mayLeave();
 }
 
-/// It goes on when the page closes while the signature is written: the money is in the drawer already.
-Task<> CollectPage::handOver() {
+/// Books the bill as it was shown, or nothing. It goes on when the page closes while the signature is written: the money is
+/// in the drawer already.
+Task<> CollectPage::handOver(Bill bill) {
     const Job before = *store().job(m_jobId);
-    const Bill bill = billOf(before);
+    const Bill now = billOf(before);
+    if (!sameMoney(now.due, bill.due) || !sameMoney(now.credit, bill.credit)) throw ChangedMeanwhile();
     if (isPaidLater(bill)) store().requireMain();
     const QString tracking = m_tracking.text();
     std::optional<Payment> payment;

@@ -1,6 +1,5 @@
 #include "models/format.h"
 #include "models/money.h"
-#include "ui/kit/into.h"
 #include "ui/pages.h"
 #include "ui/shared/cash_field.h"
 #include "ui/shared/common.h"
@@ -44,28 +43,34 @@ protected:
 
 private:
     QString proposal() const;
+    void propose();
     Flow changeDate();
     void save();
-    /// What stands in the way of this payment; empty: nothing.
-    QString obstacle(double amount) const;
     void record(double amount);
 
     const Bill m_bill;
     const QString m_paymentId = newId();  // a second click records nothing more
     const std::optional<double> m_asked;  // such as a deposit
     double m_owed;                        // as the user knows it
+    QString m_method;
     QString m_proposed;
     TextValue m_amount, m_note;
-    QString m_method;
+    bool m_asksMethod = false;  // somebody tried to save without one
     DateTime m_day = DateTime::now();
 };
 
 View PaymentDialog::build() {
     const AppSettings& settings = store().settings();
     const auto chip = [&](const QString& method) {
-        return Chip{settings.methodLabel(method), method == m_method, into(this, m_method, method)};
+        return Chip{settings.methodLabel(method), method == m_method, [this, method] {
+                        m_method = method;
+                        propose();
+                    }};
     };
-    const auto methods = [&] { return Column{{dim(tr("Method")), Wrap{each(moneyMethods(), chip)}}}; };
+    const auto missing = [] { return Text{tr("Choose how the customer paid."), type::small, color::error}; };
+    const auto methods = [&] {
+        return Column{{dim(tr("Method")), Wrap{each(moneyMethods(), chip)}, when(m_asksMethod && m_method.isEmpty(), missing)}};
+    };
     return DialogFrame{tr("Record payment"),
                        Column{{
                                   Field{.value = &m_amount,
@@ -84,7 +89,13 @@ View PaymentDialog::build() {
 
 QString PaymentDialog::proposal() const {
     const double amount = m_asked.value_or(m_owed);
-    return isOwed(amount) ? fmtNumber(amount, store().settings().currencyDecimals) : QString();
+    return isOwed(amount) ? fmtNumber(store().payableIn(m_method, amount), store().settings().currencyDecimals) : QString();
+}
+
+/// Anew, unless the user typed another amount: in cash it ends with the smallest coin.
+void PaymentDialog::propose() {
+    if (m_amount.text() == std::exchange(m_proposed, proposal())) m_amount.setText(m_proposed);
+    rebuild();
 }
 
 Flow PaymentDialog::changeDate() {
@@ -95,23 +106,19 @@ Flow PaymentDialog::changeDate() {
     rebuild();
 }
 
-QString PaymentDialog::obstacle(double amount) const {
-    if (amount <= 0) return tr("Enter the amount received");
-    if (m_method.isEmpty() && !moneyMethods().isEmpty()) return tr("Choose how the customer paid.");
-    return {};
-}
-
 void PaymentDialog::save() {
     const double amount = typedAmount(m_amount);
-    m_amount.setError(obstacle(amount));
-    if (!m_amount.error().isEmpty()) return;
+    m_amount.setError(amount > 0 ? QString() : tr("Enter the amount received"));
+    m_asksMethod = true;
+    rebuild();
+    if (amount <= 0 || (m_method.isEmpty() && !moneyMethods().isEmpty())) return;
     try {
         record(amount);
         close();
     } catch (const ChangedMeanwhile& refusal) {
         // The next attempt goes by what is owed now.
         m_owed = m_bill.balance().value_or(0);
-        if (m_amount.text() == std::exchange(m_proposed, proposal())) m_amount.setText(m_proposed);
+        propose();
         m_amount.setError(refusal.message);
     } catch (const ShopError& refusal) {
         m_amount.setError(refusal.message);

@@ -50,6 +50,7 @@ private:
     double qtyOf(const Creditable& document, int line) const;
     CreditRequest requestFor(const Creditable& document) const;
 
+    QString missing(CreditDraft::Obstacle obstacle) const;
     View modes();
     View lineRow(const Creditable& document, int line);
     View reasons();
@@ -94,9 +95,10 @@ CreditRequest CreditSheet::requestFor(const Creditable& document) const {
 }
 
 /// What the user still has to say.
-QString missing(CreditDraft::Obstacle obstacle) {
-    if (obstacle == CreditDraft::reason) return ::tr("Choose or write a reason.");
-    return obstacle == CreditDraft::way ? ::tr("Choose how the money goes back.") : QString();
+QString CreditSheet::missing(CreditDraft::Obstacle obstacle) const {
+    if (obstacle == CreditDraft::nothing && m_mode == Mode::amount) return tr("Enter more than 0");
+    if (obstacle == CreditDraft::reason) return tr("Choose or write a reason.");
+    return obstacle == CreditDraft::way ? tr("Choose how the money goes back.") : QString();
 }
 
 // ---- what it shows ---------------------------------------------------------------------------
@@ -228,9 +230,11 @@ void CreditSheet::choose(Mode mode) {
     rebuild();
 }
 
-/// A wrong price is mostly wrong by an amount, unless there was none.
+/// A wrong price is mostly wrong by an amount, unless there was none. Another reason then takes that back.
 void CreditSheet::giveReason(const QString& reason) {
+    const bool wasPriceWrong = isPriceWrong();
     m_reason.setText(reason);
+    if (wasPriceWrong && !isPriceWrong() && m_mode == Mode::amount && m_amount.isBlank()) return choose(Mode::whole);
     const std::optional<Creditable> document = store().creditable(m_of);
     if (!isPriceWrong() || m_mode != Mode::whole || !document || !isOwed(document->amount)) return;
     choose(Mode::amount);

@@ -1,6 +1,6 @@
 #include "ui/purchases/purchase_dialog.h"
 
-#include <QScopeGuard>
+#include <QCoroTimer>
 #include <QTimer>
 
 #include "l10n/sentence.h"
@@ -38,7 +38,7 @@ PurchaseDialog::PurchaseDialog(const Purchase* existing, bool scan) : m_form(exi
     if (scan) QTimer::singleShot(0, this, [this] { attach(true); });
 }
 
-bool PurchaseDialog::isEdited() const { return m_file || m_form.edited(); }
+bool PurchaseDialog::isEdited() const { return m_receipt->file || m_form.edited(); }
 
 // ---- what it shows ---------------------------------------------------------------------------
 
@@ -271,9 +271,11 @@ Task<> PurchaseDialog::save() {
     if (!co_await mayBeSecond(m_form.entered()) || !here) co_return;
     Purchase purchase = m_form.entered();
     const std::optional<Purchase> shown = m_form.isNew ? std::nullopt : std::optional(m_form.shown);
-    if (m_file) {
-        purchase.photo = co_await store().saveMedia(m_file->bytes, "receipt", m_file->extension);
-        if (here) m_form.photo = purchase.photo, m_file.reset();
+    const std::shared_ptr<Receipt> receipt = m_receipt;
+    while (receipt->isComing) co_await QCoro::sleepFor(std::chrono::milliseconds(20));
+    if (const std::optional<ReceiptFile> file = receipt->file) {
+        purchase.photo = co_await store().saveMedia(file->bytes, "receipt", file->extension);
+        if (here) m_form.photo = purchase.photo, receipt->file.reset();
     }
     if (here && changedElsewhere()) co_return;
     store().savePurchase(purchase, shown);

@@ -46,13 +46,18 @@ private:
         QByteArray bytes;
         QString extension;
     };
+    /// Who saves waits until the chosen file is read from its disk, also when the dialog closes meanwhile.
+    struct Receipt {
+        std::optional<ReceiptFile> file;  // chosen here, and not stored yet
+        bool isComing = false;
+    };
     /// What must wait while a receipt is read.
     Action unlessReading(Action action) const { return m_reading ? Action() : action; }
-    bool hasReceipt() const { return m_file || !m_form.photo.isEmpty(); }
+    bool hasReceipt() const { return m_receipt->file || !m_form.photo.isEmpty(); }
     QString receiptKind() const;
     View receiptRow();
     View thumbnail();
-    Flow attach(bool thenRead);
+    Task<> attach(bool thenRead);
     Flow read();
     Flow showThumbnail();
     void dropReceipt();
@@ -61,7 +66,7 @@ private:
     const QStringList m_suppliers = store().supplierNames().mid(0, 30);
     QString m_error;
 
-    std::optional<ReceiptFile> m_file;  // chosen here, and not stored yet
+    const std::shared_ptr<Receipt> m_receipt = std::make_shared<Receipt>();
     QByteArray m_thumbnail;
     bool m_reading = false;
     QString m_readingNote;

@@ -102,7 +102,7 @@ TEST_F(CollectPage, saysWhatStandsInTheWay) {
     EXPECT_TRUE(shows("Change: 20,00 kr."));
     click("Part payment");
     type("Paying now (DKK)", "");
-    refuses("Paid 0,00 kr.: hand over", "Enter the amount the customer pays now.");
+    refuses("Paid 0,00 kr.: hand over · 100,00 kr. still to pay", "Enter the amount the customer pays now.");
     type("Paying now (DKK)", "100,01");
     refuses("Paid 100,01 kr.: hand over", "The amount is more than what is left to pay.");
     drive::pictures(desk, "collect");
@@ -110,13 +110,48 @@ TEST_F(CollectPage, saysWhatStandsInTheWay) {
     Member member;
     store->setMemberClient(&member);
     type("Paying now (DKK)", "30");
-    refuses("Paid 30,00 kr.: hand over", "Needs the main computer, which is off. Try again when it's back.");
+    refuses("Paid 30,00 kr.: hand over · 70,00 kr. still to pay", "Needs the main computer, which is off. Try again when it's back.");
     EXPECT_TRUE(job(id).payments.isEmpty());
     member.reachable = true;
-    click("Paid 30,00 kr.: hand over");
+    click("Paid 30,00 kr.: hand over · 70,00 kr. still to pay");
     store->setMemberClient(nullptr);
-    ASSERT_TRUE(drive::waitUntil([&] { return isCollected(id); }));
+    ASSERT_TRUE(waitUntilCollected(id));
     EXPECT_EQ(due(id), 70);
+    EXPECT_TRUE(shows("Paid · receipt on its way. 70,00 kr. still to pay"));
+    click("Record payment");
+    EXPECT_TRUE(shows("Amount (DKK)"));
+}
+
+TEST_F(CollectPage, takesTwoHalvesInTwoWays) {
+    const QString id = addJob(80);
+    collect(id);
+    click("Card");
+    click("Part payment");
+    type("Paying now (DKK)", "60");
+    drive::pictures(desk, "collect_part");
+    click("Record payment");
+    EXPECT_EQ(due(id), 40);
+    click("Cash");
+    click("Paid 40,00 kr.: hand over");
+    ASSERT_TRUE(waitUntilCollected(id));
+    EXPECT_EQ(job(id).payments.size(), 2);
+    EXPECT_EQ(due(id), 0);
+}
+
+TEST_F(CollectPage, booksWhatItsButtonSaidOrNothing) {
+    store->updateSettings([](AppSettings& s) { s.paymentInfo.clear(); });
+    const QString id = addJob(80);
+    collect(id);
+    click("Card");
+    click("Part payment");
+    type("Paying now (DKK)", "60");
+    click("Paid 60,00 kr.: hand over · 40,00 kr. still to pay");
+    store->addLine(id, {.description = "Cable", .qty = 1, .unitPrice = 16});  // at the bench
+    type("Bank details", "1234");
+    click("Save");
+    EXPECT_FALSE(isCollected(id));
+    EXPECT_TRUE(job(id).payments.isEmpty());
+    EXPECT_TRUE(shows("Someone changed this meanwhile. Check it and try again."));
 }
 
 TEST_F(CollectPage, usesStoreCreditFirst) {

@@ -12,7 +12,8 @@ TEST_F(PaymentDialog, recordsWhatTheCustomerPaid) {
         const char *method, *typed;
         double amount, rounding;
     } cases[] = {
-        {8.16, "Cash", "10", 10, 0.2},              // 10.20 in half kroner
+        {8.16, "Cash", nullptr, 10, 0.2},           // 10.20 in half kroner
+        {8.16, "Card", nullptr, 10.2, 0},
         {8.16, "Cash", "10,20", 10.2, 0},           // somebody has the coins
         {8.16, "Card", "10", 10, 0},                // a part
         {85.98, "Card", "107,48", 107.48, 0},       // 107.475, as the invoice has it
@@ -20,11 +21,11 @@ TEST_F(PaymentDialog, recordsWhatTheCustomerPaid) {
     };
     showDesk();
     for (const auto& c : cases) {
-        SCOPED_TRACE(std::string(c.method) + ' ' + c.typed);
+        SCOPED_TRACE(std::string(c.method) + ' ' + (c.typed ? c.typed : "as proposed"));
         const QString id = addJob(c.price);
         start(recordPayment(&desk, id));
-        type("Amount (DKK)", c.typed);
         click(c.method);
+        if (c.typed) type("Amount (DKK)", c.typed);
         click("Save");
         EXPECT_TRUE(ended);
         ASSERT_EQ(job(id).payments.size(), 1);
@@ -39,8 +40,10 @@ TEST_F(PaymentDialog, saysWhatIsMissingAndKeepsTheInput) {
     start(recordPayment(&desk, id, 50));
     EXPECT_EQ(qobject_cast<QLineEdit*>(drive::findField(desk, "Amount (DKK)"))->text(), "50,00") << "the deposit";
     drive::press(desk, Qt::Key_Return);
-    EXPECT_EQ(noteAt("Amount (DKK)"), "Choose how the customer paid.");
+    EXPECT_TRUE(shows("Choose how the customer paid."));
+    EXPECT_EQ(noteAt("Amount (DKK)"), "");
     click("Card");
+    EXPECT_FALSE(shows("Choose how the customer paid."));
     for (const char* nothing : {"", ",", "0"}) {
         type("Amount (DKK)", nothing);
         click("Save");

@@ -62,6 +62,13 @@ TEST_F(Closing, setsTheFloatWhereItIsMissed) {
     EXPECT_TRUE(shows("Correct"));
 }
 
+TEST_F(Closing, tellsOfCashThatASupplierGaveBack) {
+    store->savePurchase({.date = DateTime::now(), .lines = {{.description = "Cable", .qty = 1, .unitPrice = -20}}, .method = "Cash"});
+    open();
+    click("Close the day");
+    EXPECT_TRUE(shows("Back from suppliers") && shows("20,00 kr.") && shows("520,00 kr."));
+}
+
 TEST_F(Closing, namesTheCashOfADayThatNobodyClosed) {
     store->closeDay(DateTime::now().dayAfter(-3), {}, {});
     const QString job = store->createJob({}, {}, "Broken").id;

@@ -138,6 +138,10 @@ TEST_F(CreditNotes, aWrongPriceLeavesTheStockAlone) {
     drive::settle();
     picture("credit_wrong_price");
     EXPECT_EQ(desk.focusWidget(), drive::findField(desk, "Amount incl. VAT"));
+    EXPECT_TRUE(shows("Enter more than 0"));
+    click("Part returned");
+    EXPECT_TRUE(isEnabled("Issue credit note")) << "of the whole sale again";
+    click("Wrong price");
     type("Amount incl. VAT", "10");
     EXPECT_TRUE(shows("Credit 10,00 kr."));
     click("Whole sale");
