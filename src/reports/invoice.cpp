@@ -404,20 +404,19 @@ Document buildInvoice(const JobRecords& today) {
 }
 
 static Document buildCombined(const AppStore& store, const CombinedInvoice& invoice) {
-    const DocumentShop shop = DocumentShop::of(store).asOf(invoice.date);
-    const Fmt::Scope formats(shop.settings);
+    std::optional<DateTime> corrected;
+    for (const Job* job : store.jobsOfInvoice(invoice)) corrected = std::max(corrected, job->correctionOf(invoice.number));
+    const Job all{.customerId = invoice.customerId, .invoiceNumber = invoice.number, .correctedAt = corrected};
+    const JobRecords records = JobRecords::of(store, all).asBilled(invoice.number, invoice.date);
+    const AppSettings& settings = records.shop.settings;
+    const Fmt::Scope formats(settings);
     const QList<BilledJob> jobs = billedJobs(store, invoice);
     const bool tellsWarranty = !commonWarranty(jobs);
-    std::optional<DateTime> corrected;
     Blocks work;
-    for (const BilledJob& billed : jobs) {
-        corrected = std::max(corrected, billed.job.correctedAt);
-        work << jobSection(billed, factsOf(billed.job, invoice.date, tellsWarranty), shop.settings.currencyDecimals);
-    }
-    const Customer* today = store.customer(invoice.customerId);
-    const std::optional<Customer> customer = today ? std::optional(today->asOf(corrected.value_or(invoice.date))) : std::nullopt;
+    for (const BilledJob& billed : jobs)
+        work << jobSection(billed, factsOf(billed.job, invoice.date, tellsWarranty), settings.currencyDecimals);
     const double balance = store.invoiceBalance(invoice);
-    return drawn(shop, customer ? &*customer : nullptr,
+    return drawn(records.shop, records.customerOrNull(),
                  {.number = invoice.number,
                   .date = invoice.date,
                   .due = invoice.dueDate(),
