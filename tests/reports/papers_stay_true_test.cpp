@@ -240,7 +240,10 @@ TEST_F(BillsStayTrue, TheInvoiceThatWasIssued) {
 }
 
 TEST_F(BillsStayTrue, TheInvoiceForSeveralJobs) {
-    const CombinedInvoice invoice{.id = "all", .number = "INV-7", .customerId = "customer", .jobIds = {"job", "other"},
+    const CombinedInvoice invoice{.id = "all",
+                                  .number = "INV-7",
+                                  .customerId = "customer",
+                                  .jobIds = {"job", "other"},
                                   .date = *sample.records.job.invoiceDate};
     sample.records.job.combinedInvoiceId = invoice.id;
     Job other = sample.records.job;
@@ -374,7 +377,8 @@ TEST_F(AJobOfMarch, KeepsItsInvoiceUntilTheCustomersNameIsCorrected) {
     store->updateSettings([](AppSettings& shop) { shop.registrationNo = "DK12345678"; });  // missed on the first invoice
     EXPECT_EQ(print(JobDoc::invoice, "invoice_credited"), credited);
     EXPECT_TRUE(store->isCorrectable(*store->job(id)));
-    EXPECT_EQ(missingIn(invoice, {"Anna Lund", "Havnegade 12", "WORK CARRIED OUT Screen replaced", "Paid in full"}), QStringList());
+    EXPECT_EQ(missingIn(invoice, {"Anna Lund", "Havnegade 12", "WORK CARRIED OUT Screen replaced", "Paid in full"}),
+              QStringList());
 
     april();
     store->editJob(id, [](Job& job) {

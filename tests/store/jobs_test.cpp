@@ -133,7 +133,8 @@ TEST_F(StoreJobs, PhotosAndSignaturesGoWithTheJob) {
 
 TEST_F(StoreJobs, ALowerTotalLeavesOneLineOnceItsPriceIsKnown) {
     const QString id = newJob();
-    const LineItem screen{.description = "Screen", .qty = 1, .unitPrice = 499}, work{.description = "Labour", .qty = 1, .unitPrice = 50};
+    const LineItem screen{.description = "Screen", .qty = 1, .unitPrice = 499},
+        work{.description = "Labour", .qty = 1, .unitPrice = 50};
     store->addLine(id, screen);
     store->addLine(id, work);
     store->removeLine(id, work);
@@ -166,7 +167,8 @@ TEST_F(StoreJobs, PhotosAndOthersNotesLeaveALine) {
     store->removePhoto(id, "crack.jpg");
     EXPECT_FALSE(store->removeNote(id, job(id).notes[2]));
     EXPECT_TRUE(store->removeNote(id, job(id).notes[1]));
-    EXPECT_THAT(notes(id), ElementsAre("Job created", "Photo of 01.03.2026 09:00 deleted", "Note by Ben of 01.03.2026 15:00 deleted"));
+    EXPECT_THAT(notes(id),
+                ElementsAre("Job created", "Photo of 01.03.2026 09:00 deleted", "Note by Ben of 01.03.2026 15:00 deleted"));
 }
 
 TEST_F(StoreJobs, ReadingsAreFoundThoughTheyChangedMeanwhile) {

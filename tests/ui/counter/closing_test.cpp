@@ -63,7 +63,8 @@ TEST_F(Closing, setsTheFloatWhereItIsMissed) {
 }
 
 TEST_F(Closing, tellsOfCashThatASupplierGaveBack) {
-    store->savePurchase({.date = DateTime::now(), .lines = {{.description = "Cable", .qty = 1, .unitPrice = -20}}, .method = "Cash"});
+    store->savePurchase(
+        {.date = DateTime::now(), .lines = {{.description = "Cable", .qty = 1, .unitPrice = -20}}, .method = "Cash"});
     open();
     click("Close the day");
     EXPECT_TRUE(shows("Back from suppliers") && shows("20,00 kr.") && shows("520,00 kr."));

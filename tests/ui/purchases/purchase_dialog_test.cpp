@@ -149,7 +149,8 @@ TEST_F(Dialog, whatSomebodyElseChangedIsNeverOverwritten) {
 
 TEST_F(Dialog, showsWhoSoldAUsedDeviceAndWhatProvesIt) {
     const Device device{.type = DeviceType::phone, .brand = "Fairwind", .model = "Pocket 5", .serial = "356938035643809"};
-    const UsedDevice used = store->buyInDevice(device, "Passport X1234567", "Cash", {.name = "Ben Holm", .phone = "20 30 40 50"}, 900, 500);
+    const UsedDevice used =
+        store->buyInDevice(device, "Passport X1234567", "Cash", {.name = "Ben Holm", .phone = "20 30 40 50"}, 900, 500);
     QImage ink(600, 200, QImage::Format_ARGB32);
     ink.fill(Qt::transparent);
     QPainter(&ink).fillRect(60, 90, 480, 12, Qt::darkBlue);
