@@ -35,7 +35,10 @@ Shell::Shell() {
                 const DateTime now = DateTime::now();
                 const bool isNewDay = !sameDay(std::exchange(day, now), now);
                 const Attention waiting = attentionIn(store(), now);
-                if (std::exchange(attention, waiting) != waiting || isNewDay) rebuild();
+                if (std::exchange(attention, waiting) != waiting) rebuild();
+                if (!isNewDay) return;
+                for (QWidget* widget : window()->findChildren<QWidget*>())  // also pages that lie above
+                    if (auto* screen = dynamic_cast<Screen*>(widget)) screen->rebuildWhenSeen();
             });
     clock->start(std::chrono::minutes(1));
     bindKeys();

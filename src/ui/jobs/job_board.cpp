@@ -43,7 +43,7 @@ View column(QWidget* page, JobStatus status, const QStringList& ids) {
     };
     const auto moveHere = [page, status](const QString& id) { return changeStatusFlow(page, id, status); };
     const View drop = DropArea{.child = Column{{head, cards}, 10}.pad(6), .onItem = moveHere, .accepts = accepts, .tint = ink};
-    return Panel{drop, {6, 6, 6, 6}}.width(qRound((isWide(page) ? 290 : 260) * textScale())).key(nameOf(status));
+    return Panel{drop, {6, 6, 6, 6}}.minWidth(qRound((isWide(page) ? 290 : 260) * textScale())).expand().key(nameOf(status));
 }
 
 }  // namespace

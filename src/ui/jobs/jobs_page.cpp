@@ -84,22 +84,21 @@ View JobsPage::build() {
     const QString counts =
         tr("{count} open", {{"count", m_open}}) + " · " + tr("{count} total", {{"count", store().jobs().size()}});
     const bool hasRoom = hasRoomForSidebar(this);
-    const int detailsWidth = qRound(340 * textScale());
-    const Job* job = showsDetails() ? selectedJob() : nullptr;
     const auto switchView = [this] { return viewSwitch(); };
-    const auto choices = [&] {
-        // As if the details were there: when they come, no line wraps and no row moves under the hand.
-        const View room = when(showsDetails() && !job, [&] { return Spacer{}.width(detailsWidth); });
-        return Row{{Wrap{{when(!hasRoom, switchView), filters()}}.expand(), room}, 0};
-    };
-    const View page =
+    const auto choices = [&] { return Wrap{{when(!hasRoom, switchView), filters()}}; };
+    const View above =
         Column{{PageHeader{.title = tr("Jobs"), .subtitle = counts, .toolbar = true},
                 Row{{searchField().expand(), when(hasRoom, switchView), when(!hasSidebar(this), [this] { return checkIn(); })}},
-                when(!hasRoom || m_view == JobsView::list, choices), body()},
-               14}
-            .pad(pagePadding(this).left());
-    const auto details = [&] { return jobDetails(this, *job, [this] { select({}); }).width(detailsWidth); };
-    return Row{{Scroll{page}.expand(), when(job, details)}, 0, Cross::Fill};
+                when(!hasRoom || m_view == JobsView::list, choices)},
+               14};
+    const int edge = pagePadding(this).left();
+    if (!hasRoomForDetails()) return Scroll{Column{{above, body()}, 14}.pad(edge)};
+    // The details come beside the list alone: no filter wraps then, and no row moves under the hand.
+    const Job* job = showsDetails() ? selectedJob() : nullptr;
+    const auto details = [&] { return jobDetails(this, *job, [this] { select({}); }).width(qRound(340 * textScale())); };
+    return Column{{View(above).pad(edge, edge, edge, 14),
+                   Row{{Scroll{View(body()).pad(edge, 0, edge, edge)}.expand(), when(job, details)}, 0, Cross::Fill}.expand()},
+                  0};
 }
 
 /// Beside the search: where the window is low, each line above the list counts.
@@ -215,8 +214,9 @@ void JobsPage::findShown() {
 
 // ---- the selected job ------------------------------------------------------------------------------
 
+bool JobsPage::hasRoomForDetails() const { return window()->width() >= detailsFrom * textScale(); }
 bool JobsPage::showsDetails() const {
-    return m_view == JobsView::list && window()->width() >= detailsFrom * textScale() && !uiPrefs().detailsHidden();
+    return m_view == JobsView::list && hasRoomForDetails() && !uiPrefs().detailsHidden();
 }
 
 int JobsPage::placeOf(const QString& jobId) const {

@@ -34,6 +34,7 @@ private:
     void findShown();
     int placeOf(const QString& jobId) const;  ///< among those shown, or -1
     const Job* selectedJob() const;  ///< nullptr when it is not shown
+    bool hasRoomForDetails() const;
     bool showsDetails() const;
     void select(const QString& jobId);
     void move(int step);

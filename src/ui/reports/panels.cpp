@@ -104,6 +104,7 @@ View workshopPanel(const BusinessReport& report) {
     const ReportTables tables(report, kOnScreen);
     const ReportTable workshop = tables.workshop(), technicians = tables.technicians();
     Views parts{heading(workshop.title), lines(workshop.rows),
+                line({::tr("Average turnaround"), fmtDays(report.avgTurnaroundDays())}),
                 line({::tr("Median turnaround"), fmtDays(report.medianTurnaroundDays())})};
     if (!technicians.rows.isEmpty()) {
         parts.push_back(nextHeading(technicians.title));

@@ -70,14 +70,12 @@ View ReportsPage::build() {
         return [this, asPdf] { return exportReport(m_figures->report(period()), asPdf); };
     };
     const auto hours = [&] { return hoursPanel(report.from, report.to); };
-    return Scroll{Column{{PageHeader{.title = tr("Reports"),
-                                     .subtitle = tr("Business figures and service reports"),
-                                     .actions = {when(aiEnabled(store().settings()), ask),
-                                                 OutlinedButton{tr("Spreadsheet"), exportAs(false), "table_chart"},
-                                                 Button{tr("Print / PDF"), exportAs(true), "print"}},
-                                     .toolbar = true,
-                                     .lead = periods(report)},
-                          dim(periodLabel(report)), tiles(report), panels(report), ranking(),
+    const View actions = Wrap{{when(aiEnabled(store().settings()), ask),
+                               OutlinedButton{tr("Spreadsheet"), exportAs(false), "table_chart"},
+                               Button{tr("Print / PDF"), exportAs(true), "print"}}};
+    return Scroll{Column{{PageHeader{.title = tr("Reports"), .subtitle = tr("Business figures and service reports"), .toolbar = true},
+                          periods(report), Wrap{{dim(periodLabel(report)), actions}, 12, 8, Spread::Between}, tiles(report),
+                          panels(report), ranking(),
                           when(store().settings().timeClock || !store().timeEntries().isEmpty(), hours), serviceReports()},
                          14}
                       .pad(pagePadding(this).left())};
@@ -112,15 +110,14 @@ View ReportsPage::tiles(const BusinessReport& report) {
     return evenTiles(std::move(tiles), qRound((isWide(this) ? 190 : 200) * textScale()));
 }
 
-/// Two beside each other where there is room, as high as the higher one.
+/// In two columns where there is room.
 View ReportsPage::panels(const BusinessReport& report) {
     Views panels{taxPanel(report), receivedPanel(report), costsPanel(report), trends(), workshopPanel(report), topPanel(report)};
     constexpr int gap = 14;
     if (!isWide(this)) return Column{std::move(panels), gap};
-    Views lines;
-    for (size_t i = 0; i < panels.size(); i += 2)
-        lines.push_back(Row{{std::move(panels[i]).expand(), std::move(panels[i + 1]).expand()}, gap, Cross::Fill});
-    return Column{std::move(lines), gap};
+    Views columns[2];
+    for (size_t i = 0; i < panels.size(); ++i) columns[i % 2].push_back(std::move(panels[i]));
+    return Row{{Column{std::move(columns[0]), gap}.expand(), Column{std::move(columns[1]), gap}.expand()}, gap, Cross::Start};
 }
 
 // ---- the report on paper and as a spreadsheet ----------------------------------------------------

@@ -30,11 +30,12 @@ View cardButton(const QString& label, Action onClick, const QString& icon) {
     return TextButton{label, std::move(onClick), icon}.pad(-buttonSide, 0, -buttonSide, 0);
 }
 
-View callButton(QWidget* page, const QString& customerId) {
+View callButton(QWidget* page, const QString& customerId, bool isNarrow) {
     const Customer* customer = store().customer(customerId);
     const QString number = customer ? smsNumber(customer->phone, store().settings().countryCode) : QString();
-    if (number.isEmpty()) return OutlinedButton{::tr("Call"), {}}.tooltip(::tr("This customer has no phone number."));
-    return OutlinedButton{::tr("Call"), [page, number] { openLink(page, QUrl("tel:" + number)); }};
+    const Action call = number.isEmpty() ? Action() : Action([page, number] { openLink(page, QUrl("tel:" + number)); });
+    const View button = isNarrow ? View(IconButton{"call", ::tr("Call"), call}) : View(OutlinedButton{::tr("Call"), call});
+    return call ? button : View(button).tooltip(::tr("This customer has no phone number."));
 }
 
 View avatar(const QString& person) {

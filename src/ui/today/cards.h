@@ -26,7 +26,7 @@ View cardRow(View content, Action onTap = {}, const QString& label = {});
 View cardButton(const QString& label, Action onClick, const QString& icon = {});
 inline Text dimText(QString text) { return {std::move(text), type::small.sized(13.5), color::dim}; }
 /// Rings the customer; disabled without a phone number.
-View callButton(QWidget* page, const QString& customerId);
+View callButton(QWidget* page, const QString& customerId, bool isNarrow = false);
 View avatar(const QString& person);
 
 /// Shows the Jobs page with this filter.

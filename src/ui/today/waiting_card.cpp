@@ -22,7 +22,8 @@ View jobRow(const Job& job, const Today& today) {
     const Customer* customer = store().customer(job.customerId);
     const Device* device = store().device(job.deviceId);
     const QString name = customer ? customer->name : ::tr("Unknown customer");
-    const QString what = (device ? device->title() : ::tr("Device")) + " · " + fmtMoney(job.total(settings));
+    const QString quoted = fmtMoney(job.quotedTotal(settings));  // a yes is to this
+    const QString what = (device ? device->title() : ::tr("Device")) + " · " + quoted;
     const QColor ink = job.quoteExpired(settings, today.now) ? color::warnSoft : color::dim;
     const auto yes = [page = today.page, id = job.id] {
         return OutlinedButton{::tr("Customer said yes"), [page, id] { return approveQuoteFlow(page, id); }};
@@ -32,7 +33,7 @@ View jobRow(const Job& job, const Today& today) {
                    oneLine(name, type::label),
                    oneLine(what, type::small.sized(12.5), color::dim),
                    Text{quoteAge(job, today.now), type::small.sized(12.5), ink},
-                   Wrap{{callButton(today.page, job.customerId), when(job.awaitsAnswer(), yes)}, 8, 6}.pad(0, 4, 0, 0),
+                   Wrap{{callButton(today.page, job.customerId, true), when(job.awaitsAnswer(), yes)}, 8, 6}.pad(0, 4, 0, 0),
                },
                2};
     return cardRow(
