@@ -184,7 +184,7 @@ View PartsPanel::settings(const Job& job) {
     return Fold{.title = tr("Job settings"),
                 .content = content,
                 .subtitle = tr("{tax} {rate}% · {mode} · warranty {days} days",
-                               {{"tax", tax}, {"rate", fmtNum(sums.rate)}, {"mode", mode}, {"days", job.warrantyDays}})};
+                               {{"tax", tax}, {"rate", fmtNum(sums.rate)}, {"mode", mode}, {"days", job.warrantyGiven()}})};
 }
 
 // ---- changing the lines ----------------------------------------------------------------------------------

@@ -146,6 +146,7 @@ void FieldWidget::makeEditor() {
     editor()->setPalette(clear);
     editor()->installEventFilter(this);
     editor()->show();
+    setFocusProxy(editor());
     m_tail->raise();
 }
 

@@ -1,3 +1,4 @@
+#include "ui/kit/buttons.h"
 #include "ui/kit/dialogs.h"
 #include "ui/kit/layer.h"
 
@@ -23,10 +24,16 @@ const QWidget* bottomBarOf(const QWidget& page) {
     return first == bars.end() ? nullptr : *first;
 }
 
+bool hidesButton(const QWidget& page, const QRect& place) {
+    return std::ranges::any_of(partsOf<ButtonWidget>(page), [&](const ButtonWidget* button) {
+        return areaOf(*button).intersects(place) && !button->visibleRegion().isEmpty();
+    });
+}
+
 }  // namespace
 
 /// A message lies over what is there and moves nothing: at the bottom of the page's MessageArea, else above its bottom bar.
-/// Where it would hide a dialog's buttons, it lies at the top.
+/// Where it would hide a button or a dialog, it lies at the top, if nothing is hidden there.
 void Navigator::placeSnack() {
     if (!m_snack) return;
     QWidget *page = m_window, *dialog = nullptr;
@@ -47,6 +54,8 @@ void Navigator::placeSnack() {
     const int height = box->totalHeightForWidth(width);
     QRect place(area.x() + (area.width() - width) / 2, area.y() + area.height() - height - space, width, height);
     if (dialog && areaOf(*dialog).intersects(place)) place.moveTop(room().top() + space);
+    if (const QRect above(place.x(), area.top() + space, width, height); !dialog && hidesButton(*page, place) && !hidesButton(*page, above))
+        place = above;
     m_snack->setGeometry(place);
 }
 

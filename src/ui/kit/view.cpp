@@ -88,7 +88,9 @@ void View::show(QWidget& widget, const View& old) const {
     if (losesEnabled) widget.setEnabled(true);
     const bool same = old.m_content && (old.m_content == m_content || old.m_content->equals(*m_content));
     if (!same || losesName || losesTooltip || losesEnabled) m_content->update(widget);
-    if (!m_name.isEmpty()) widget.setAccessibleName(m_name);
+    if (!m_name.isEmpty())
+        for (QWidget* named : {&widget, widget.focusProxy()})  // a field's editor is what is read out
+            if (named) named->setAccessibleName(m_name);
     if (!m_tooltip.isEmpty()) widget.setToolTip(m_tooltip);
     if (m_enabled) widget.setEnabled(*m_enabled);
 }
