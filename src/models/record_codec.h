@@ -361,7 +361,7 @@ std::optional<DateTime> changedSince(const T& record, DateTime at, std::string_v
 }
 
 /// `wasShown(rules, since)` tells whether papers show what such a field has been since that moment, or ever. If not, what it
-/// was before stands for both.
+/// was before stands for both, and goes once the field says so again.
 template <class T, class Shown>
 void keepFormer(T& record, const T& before, const Shown& wasShown) {
     const DateTime now = DateTime::now();
@@ -373,6 +373,8 @@ void keepFormer(T& record, const T& before, const Shown& wasShown) {
         if (wasShown(f.rules, last ? std::optional(last->until) : std::nullopt))
             record.former << FormerField{now, QString::fromLatin1(f.key.data(), qsizetype(f.key.size())),
                                          formerText(before.*f.member)};
+        else if (last && last->was == formerText(record.*f.member))
+            record.former.removeAt(last - record.former.data());
         else if (last)
             last->until = now;
     });

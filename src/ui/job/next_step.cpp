@@ -145,7 +145,7 @@ NextStep Offers::answer() const {
     const AppSettings& settings = store().settings();
     const OutlinedButton no{tr("Customer said no"), run(declineQuoteFlow)};
     if (const QString changed = changedQuoteText(m_job, settings); !changed.isEmpty())
-        return {changed, {sendQuote(), OutlinedButton{tr("Customer said yes"), run(customerSaidYes), "thumb_up"}, no}};
+        return {changed, {sendQuote(), OutlinedButton{tr("Customer said yes"), run(customerSaidYes)}, no}};
     const auto send = [&] {
         return TextButton{m_job.quoteSentAt ? tr("Send quote again") : tr("Send quote"), run(sendQuoteFlow)};
     };
