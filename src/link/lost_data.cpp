@@ -23,7 +23,6 @@ void MainSync::bringBack() {
     for (const RecordEdit& edit : editsBetween(m_published, found)) {
         if (!edit.before.isNull() || m_journal.latest(edit.key)) continue;
         moved.replaced(edit.key.collection, {}, edit.now);
-        m_undated << edit.key;
         (holdsAmounts(edit.key.collection) ? holders : documents) << RecordEdit{edit.key, {}, edit.now};
     }
 

@@ -94,7 +94,7 @@ std::function<MainSync::Found()> MainSync::search(DateTime at) {
     if (isRestored()) bringBack();
     if (m_journal.entries().isEmpty()) at = DateTime();  // it begins with what was there before
     return [at, &journal = std::as_const(m_journal), data = m_store.data(), published = m_published, changesTaken = m_taken,
-            deleted = m_deleted, undated = m_undated, actor = m_store.actor(), ownId = m_pcId] {
+            deleted = m_deleted, actor = m_store.actor(), ownId = m_pcId] {
         Found found{.records = data};
         RecordTexts texts(data);
         const auto add = [&](const RecordKey& key, const QByteArray& text, DateTime when, const QString& person,
@@ -115,8 +115,7 @@ std::function<MainSync::Found()> MainSync::search(DateTime at) {
             taken << change.key;
         }
         for (const RecordEdit& edit : editsBetween(published, data))
-            if (!taken.contains(edit.key))
-                add(edit.key, edit.now, undated.contains(edit.key) ? DateTime() : at, actor, ownId);
+            if (!taken.contains(edit.key)) add(edit.key, edit.now, at, actor, ownId);
         return found;
     };
 }
@@ -127,7 +126,6 @@ QList<RecordChange> MainSync::publish(const Found& found) {
         m_taken.removeIf([&](const Taken& taken) { return m_journal.has(taken.pcId, taken.key, taken.at); });
     for (const RecordChange& change : found.changes)
         if (change.json.isNull()) m_deleted.remove(change.key);
-    m_undated.clear();
     m_published = found.records;
     return m_journal.add(found.changes);
 }

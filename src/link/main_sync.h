@@ -112,6 +112,5 @@ private:
     ShopData m_seen;                         ///< the store's records when deletions were last noted
     QHash<RecordKey, QByteArray> m_deleted;  ///< what deleted records were just before, until the journal has it
     QHash<QString, QStringList> m_uploads;   ///< by the member
-    QSet<RecordKey> m_undated;               ///< they came with a backup, and nobody knows when they were changed
     QObject m_context;
 };

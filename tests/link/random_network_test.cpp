@@ -75,11 +75,11 @@ protected:
     QHash<Pc*, Notes> m_unsaved;
     Notes m_saved;
     QSet<QString> m_kept;     ///< in the backups of PCs that were taken out
+    QSet<QString> m_lost;     ///< on the main computer, with an older copy of a folder
     QTemporaryDir m_backups;  ///< of the main computer
     int m_backupsMade = 0;
     QSet<QString> m_deleted;  ///< jobs, on any PC
     int m_notes = 0;
-    const char* m_what = "";  // TRACE
     std::map<std::pair<QString, DateTime>, Paper> m_papers;  ///< by the job and the date
     int m_visitors = 0;                   ///< who came by the counter tablet; each has a name and phone of their own
     QMap<QString, QString> m_anonymised;  ///< their customers' ids, by the name
@@ -311,12 +311,10 @@ void RandomNetwork::work(Pc& pc) {
 }
 
 void RandomNetwork::save(Pc& pc) {
-    m_what = "save";  // TRACE
     if (pc.save()) m_saved.insert(m_unsaved.take(&pc));
 }
 
 void RandomNetwork::cutPower(Pc& pc) {
-    m_what = "cutPower";  // TRACE
     pc.kill();
     m_unsaved.remove(&pc);
     pc.diskFull = false;
@@ -345,8 +343,11 @@ QSet<QString> RandomNetwork::notesIn(const ShopData& data) {
     return notes;
 }
 
-/// Of notes that a PC lost, those that the main computer does not have are gone.
+/// Of notes that a PC lost, those that nobody else has are gone. Others may only be in a backup by the time the main computer
+/// hears of them.
 void RandomNetwork::forget(QSet<QString> notes) {
+    notes -= notesOn(m_shop.main);
+    m_lost += notes;
     for (const Pc* pc : m_pcs) notes -= notesOn(*pc);
     for (const auto& member : m_shop.members) notes -= notesIn(member->sync->withAside());
     const auto isLost = [&](const Notes::iterator& note) { return notes.contains(note.key()); };
@@ -355,7 +356,6 @@ void RandomNetwork::forget(QSet<QString> notes) {
 }
 
 void RandomNetwork::putBack(Pc& pc) {
-    m_what = "putBack";  // TRACE
     // A main computer that is replaced while its twin works has no journal from which to tell what is older.
     if (!pc.copy || (m_shop.twin && &pc == &m_shop.main) || !m_shop.main.publish()) return;
     const QSet<QString> before = notesOn(pc);
@@ -379,42 +379,36 @@ void RandomNetwork::takeBack(MemberPc& pc) {
 
 /// The owner restores a backup, or gets back what the shop network has, perhaps after work in an empty shop.
 void RandomNetwork::loseData(MainPc& pc) {
-    m_what = "loseData";  // TRACE
     if (pc.diskFull || !pc.publish()) return;
     save(pc);
     const QString backup = m_backups.filePath(QString::number(below(std::max(m_backupsMade, 1))) + ".zip"), data = pc->dataPath();
-    if (getenv("TRACE_NOTE")) fprintf(stderr, "  lose %s: jobs %d journal %d\n", qPrintable(pc.id), int(pc->jobs().size()), int(pc.journal->entries().size()));  // TRACE
     pc.kill();
     QFile::remove(data);
     if (maybe(50)) writeFile(data, "{ broken");
     pc.start();
     const Customer dora{.name = "Dora"};
     if (maybe(50)) pc->upsertCustomer(dora), pc->createJob(dora.id, {}, "Wet");
-    if (getenv("TRACE_NOTE")) fprintf(stderr, "  lost: journal %d published %d backup %d\n", int(pc.journal->entries().size()), int(pc.sync->published().jobs.size()), QFile::exists(backup));  // TRACE
     if (maybe(50)) pc.save();
     if (QFile::exists(backup) && maybe(70))
         await(pc->importBackup(backup));
-    else
-        pc.sync->bringBack();
+    pc.sync->bringBack();
     pc.save();
     m_lostFiles += unnamedFiles(pc);  // a backup has all that there were
-    if (getenv("TRACE_NOTE")) fprintf(stderr, "  back: jobs %d link %s readonly %d unreadable %d\n", int(pc->jobs().size()), pc->data().link.constData(), pc->readOnly(), pc->unreadable());  // TRACE
 }
 
 void RandomNetwork::removeMember() {
-    m_what = "removeMember";  // TRACE
     if (!m_shop.main.save()) return;
     auto& member = m_shop.members[size_t(below(int(m_shop.members.size())))];
     if (member->sync->putAside() > 0) return takeBack(*member);
     Pc*& known = *std::ranges::find(m_pcs, member.get());
     m_unsaved.remove(known);
     m_kept += notesIn(member->sync->withAside());
+    for (const ShopData& backup : member->kept) m_kept += notesIn(backup) & m_lost;
     m_shop.replace(member);
     known = member.get();
 }
 
 void RandomNetwork::makeTwin() {
-    m_what = "makeTwin";  // TRACE
     m_forgot = true;
     m_shop.main.publish();  // its journal has begun
     m_shop.makeTwin();
@@ -423,7 +417,6 @@ void RandomNetwork::makeTwin() {
 }
 
 void RandomNetwork::joinTwin() {
-    m_what = "joinTwin";  // TRACE
     Pc*& known = *std::ranges::find(m_pcs, m_shop.twin.get());
     m_saved.insert(m_unsaved.take(known));
     m_lostFiles += unnamedFiles(*known);
@@ -433,7 +426,6 @@ void RandomNetwork::joinTwin() {
 void RandomNetwork::happen() {
     MemberPc& member = *m_shop.members[size_t(below(int(m_shop.members.size())))];
     const int what = below(100);
-    m_what = what < 55 ? "work" : what < 70 ? "push" : what < 82 ? "hear" : what < 87 ? "connect" : what < 90 ? "disconnect" : what < 94 ? "publish" : "else";  // TRACE
     if (what < 55) {
         Pc& pc = *m_pcs[below(int(m_pcs.size()))];
         work(pc);
@@ -531,6 +523,8 @@ void RandomNetwork::checkNotes() {
         for (const NoteEntry& note : job.notes)
             if (note.text.startsWith("note")) ++written[note.text];
     for (const int times : written) EXPECT_EQ(times, 1);
+    for (const auto& member : m_shop.members)
+        for (const ShopData& backup : member->kept) m_kept += notesIn(backup) & m_lost;
     const QSet<QString> found = notesOn(m_shop.main);
     for (auto note = m_saved.begin(); note != m_saved.end(); ++note)
         if (!m_deleted.contains(*note) && !m_kept.contains(note.key()))
@@ -623,14 +617,6 @@ TEST_F(RandomNetwork, EverybodyAgreesInTheEnd) {
             cutPower(m_shop.main);
         } catch (const std::exception&) {  // refused
         }
-        if (const char* n = getenv("TRACE_NOTE")) {  // TRACE
-            static QString last; QString now;  // TRACE
-            for (Pc* pc : m_pcs) now += pc->id + (notesOn(*pc).contains(n) ? "+" : "-") + (m_unsaved[pc].contains(n) ? "u" : "") + " ";  // TRACE
-            for (const auto& m : m_shop.members) if (notesIn(m->sync->withAside()).contains(n)) now += "(" + m->id + ")";  // TRACE
-            now += m_saved.contains(n) ? " saved" : ""; now += m_kept.contains(n) ? " kept" : "";  // TRACE
-            if (getenv("TRACE_ALL") && i > atoi(getenv("TRACE_ALL")) && i < atoi(getenv("TRACE_ALL")) + 60) fprintf(stderr, "   %d %s journal %d jobs %d link %.12s twin %d\n", i, m_what, int(m_shop.main.journal->entries().size()), int(m_shop.main->jobs().size()), m_shop.main->data().link.constData(), bool(m_shop.twin));  // TRACE
-            if (now != last) fprintf(stderr, "%d %s: %s\n", i, m_what, qPrintable(now)); last = now;  // TRACE
-        }  // TRACE
     }
     m_shop.main.moment = [] {};
     m_shop.main.sync->bringBack();  // the power may have gone before somebody did

@@ -143,6 +143,28 @@ TEST(ShopLinkTest, ARemovedPcKeepsAllOfItsShopInABackupAlone) {
     EXPECT_FALSE(member.link->view().wasRemoved);
 }
 
+TEST(ShopLinkTest, WhoJoinsANewMainComputerKnowsTheNumbersThatItsBackupLacks) {
+    LinkedPc main, member, next;
+    const auto sell = [](LinkedPc& pc) { return pc->createSale({{.description = "Cable", .qty = 1, .unitPrice = 10}}, "Cash"); };
+    const QString first = sell(main).id, backup = main.path + "/backup.zip";
+    await(main->exportBackup(backup, {.record = false}));
+    pair(main, member);
+    const Sale paid = sell(main);
+    EXPECT_TRUE(becomes([&] { return member->sales().size() == 2; }));
+    main.stop();
+
+    await(next->importBackup(backup));
+    EXPECT_TRUE(becomes([&] { return !member.is(MemberConnection::connected); }));
+    pair(next, member);
+    const Sale later = sell(next);
+    EXPECT_EQ(paid.number, "R-2026-00002");
+    EXPECT_EQ(later.number, "R-2026-00003");
+    EXPECT_TRUE(becomes([&] { return member.link->view().aside == 1; }));
+    next.link->host()->fetchAside(next.link->pcs().constFirst().id);
+    EXPECT_TRUE(becomes([&] { return next->sales().size() == 3; }));
+    EXPECT_EQ(next->sales().find(paid.id)->number, paid.number);
+}
+
 TEST(ShopLinkTest, AMainComputerThatLostItsDataGetsItBack) {
     LinkedPc main, member;
     const QString job = checkIn(main, "Anna", "Screen").id;

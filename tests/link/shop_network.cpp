@@ -114,11 +114,16 @@ void MemberPc::hear() {
     const qint64 seq = o.contains("seq") ? o.at("seq").to_number<qint64>() : 0;
     const auto* changed = o.if_contains("changed");
     if (const auto* all = o.if_contains("snapshot")) {
-        sync->resumeWith(readSnapshot(all->get_object()), seq, models::texts(o.if_contains("taken")),
+        const ShopData copy = readSnapshot(all->get_object());
+        if (sync->lastSeq() > 0 && lacksRecordsOf(copy, store->data())) kept << store->data();
+        sync->resumeWith(copy, seq, models::texts(o.if_contains("taken")),
                          changed ? std::optional(models::texts(changed)) : std::nullopt, changesIn(o, "before"));
         sync->setRows(rowsIn(o));
     } else if (seq > 0) {
-        lostEdits |= sync->wouldLoseEdits(changesIn(o, "changes"));
+        if (sync->wouldLoseEdits(changesIn(o, "changes"))) {
+            lostEdits = true;
+            kept << store->data();
+        }
         sync->resume(changesIn(o, "changes"), seq);
         sync->setRows(rowsIn(o));
     } else

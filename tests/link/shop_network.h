@@ -64,6 +64,7 @@ struct MemberPc : Pc, MemberClient {
     std::unique_ptr<MemberSync> sync;
     std::shared_ptr<Line> line;
     bool lostEdits = false;  ///< it was to keep a backup before it went on
+    QList<ShopData> kept;    ///< these backups, and those before a full copy
 };
 
 struct MainPc : Pc {

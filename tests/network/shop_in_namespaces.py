@@ -94,7 +94,7 @@ def until(what, holds, seconds=60):
     print(f"{time.time() - start:6.2f} s  {what}")
 
 
-CONNECTED, REPLACED, COPIED = 0, 10, 11  # as MemberConnection names them
+CONNECTED, MAIN_LOST, REPLACED, COPIED = 0, 10, 11, 12  # as MemberConnection names them
 
 
 def pair(main, member, by_code=False):
@@ -349,6 +349,25 @@ def older_copy(pcs):
     until("the bench has nothing more to offer", lambda: bench.state()["aside"] == 0)
 
 
+def lost_data(pcs):
+    main, counter, bench, _ = pcs
+    item = opened(pcs)
+    backup = main("backup")
+    counter.plug(False)
+    main(f"sell {item} 1")
+    until("the bench has the sale that the backup lacks", lambda: bench("numbers") == "2 2")
+    for remedy in (f"restore {backup}", "bring"):
+        main.cut_power()
+        os.remove(main.folder + "/tinkerloft_data.json")
+        main.start()
+        until("the bench tells why it waits", lambda: bench.state()["connection"] == MAIN_LOST)
+        main(remedy)
+        until("the bench is back", lambda: main.state()["connected"] == 1, 90)
+    counter.plug(True)
+    until("the counter is back", lambda: main.state()["connected"] == 2, 90)
+    agree(pcs[:3], item, 2)
+
+
 def copied_member(pcs):
     main, counter, bench, twin = pcs
     item = opened(pcs)
@@ -376,8 +395,8 @@ def erased_while_a_member_is_off(pcs):
     assert main(f"has {job} edited while it was off") == "0", "the erase wins"
 
 
-DRILLS = [replaced_with_its_backup, replaced_by_a_member, two_main_computers, older_copy, copied_member,
-          erased_while_a_member_is_off]
+DRILLS = [replaced_with_its_backup, replaced_by_a_member, two_main_computers, older_copy, lost_data,
+          copied_member, erased_while_a_member_is_off]
 
 
 def run_drills(pcs):
