@@ -1,18 +1,15 @@
 #include "link/media_exchange.h"
 
 #include <QDir>
-#include <QDirIterator>
 #include <QFileInfo>
 #include <QNetworkReply>
 #include <QPointer>
-#include <QSet>
 #include <QUrl>
 
 #include "link/crypto.h"
 #include "link/pause.h"
 #include "link/protocol.h"
 #include "store/media_name.h"
-#include "store/named_media.h"
 #include "util/files.h"
 #include "util/worker.h"
 
@@ -80,14 +77,6 @@ QCoro::Task<WebAnswer> answerMediaRequest(QString mediaDir, MediaKeys keyOf, Web
 }
 
 // ---- a member --------------------------------------------------------------------------------
-
-QStringList missingMedia(const ShopData& records, const QString& mediaDir) {
-    QSet<QString> there;
-    for (QDirIterator files(mediaDir, QDir::Files); files.hasNext();) there << QFileInfo(files.next()).fileName();
-    QStringList missing = mediaIn(records);
-    missing.removeIf([&](const QString& name) { return there.contains(name); });
-    return missing;
-}
 
 /// The answer; none when the main computer could not be reached.
 QCoro::Task<std::optional<WebAnswer>> MediaClient::send(QByteArray method, QString path, QByteArray hash, QByteArray body,

@@ -6,7 +6,6 @@
 #include <optional>
 
 #include "link/web_request.h"
-#include "models/data_file.h"
 
 constexpr qint64 kMostMediaFile = 64 * 1024 * 1024;
 constexpr qint64 kMostMediaBytes = kMostMediaFile + 28;  ///< sealed
@@ -20,9 +19,6 @@ QCoro::Task<WebAnswer> answerMediaRequest(QString mediaDir, MediaKeys keyOf, Web
                                           std::function<void(const QString& pcId, const QString& name)> brought);
 /// Whether the head alone is that of a member's request, so that its body is worth reading.
 bool maySendMedia(const MediaKeys& keyOf, const WebRequest& head);
-
-/// The files that these records name and the folder lacks. In a large shop that takes a worker a second.
-QStringList missingMedia(const ShopData& records, const QString& mediaDir);
 
 /// Where a member finds the main computer's files, and how it shows who it is.
 struct MediaSource {

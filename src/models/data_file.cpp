@@ -162,7 +162,6 @@ QByteArray textOfPart(const Records<T>& list, int from) {
     QByteArray text = out.take();
     text[0] = ',';
     text.chop(1);
-    text.squeeze();  // it is kept for the next save
     return text;
 }
 
@@ -207,15 +206,22 @@ ShopDataText::ShopDataText(const ShopData& data, const ShopDataText* last) : m_d
                         if (isSamePart(before, list, from)) texts[from] = text;
         };
         if (last) ShopData::eachList(last->m_data, keepTexts);
-        QList<int> changed;
-        for (int from = 0; from < list.size(); from += kPart)
-            if (!texts.contains(from)) changed << from;
-        const auto written = QtConcurrent::blockingMapped<QList<QByteArray>>(
-            workers(), changed, [&](int from) { return textOfPart(list, from); });
-        for (qsizetype i = 0; i < changed.size(); ++i) texts[changed[i]] = written[i];
-
-        parts << out.take() << texts.first().sliced(1);
-        parts += texts.values().sliced(1);
+        struct Part {
+            int from;
+            QByteArray packed, text;
+        };
+        std::vector<Part> written;
+        for (int from = 0; from < list.size(); from += kPart) written.push_back({from, texts.value(from), {}});
+        QtConcurrent::blockingMap(workers(), written, [&](Part& part) {
+            part.text = part.packed.isNull() ? textOfPart(list, part.from) : qUncompress(part.packed);
+            if (part.packed.isNull()) part.packed = qCompress(part.text, 1);
+        });
+        written.front().text.remove(0, 1);
+        parts << out.take();
+        for (const Part& part : written) {
+            texts[part.from] = part.packed;
+            parts << part.text;
+        }
     });
     parts << out.take();
 }

@@ -8,9 +8,9 @@
 struct ShopDataText {
     explicit ShopDataText(const ShopData& data, const ShopDataText* last = nullptr);
 
-    QList<QByteArray> parts;
+    QList<QByteArray> parts;  ///< to be taken out once they are written: the next text needs them no more
 
 private:
     ShopData m_data;
-    QMap<std::string_view, QMap<int, QByteArray>> m_lists;  ///< of long ones, by the place of each part's first record
+    QMap<std::string_view, QMap<int, QByteArray>> m_lists;  ///< of long ones, packed, by the place of each part's first record
 };

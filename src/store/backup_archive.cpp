@@ -3,6 +3,7 @@
 #include <zip.h>
 
 #include <QDir>
+#include <QSet>
 #include <QThread>
 #include <atomic>
 
@@ -278,8 +279,10 @@ QStringList writeBackup(const QString& path, const ShopData& data, const BackupW
     const QByteArray text = json.take();
 
     QFileInfoList media = mediaFiles(how.mediaDir);
-    if (how.namedMediaOnly)
-        media.removeIf([named = mediaIn(data)](const QFileInfo& file) { return !named.contains(file.fileName()); });
+    if (how.namedMediaOnly) {
+        const QStringList names = mediaIn(data);
+        media.removeIf([named = QSet(names.begin(), names.end())](const QFileInfo& file) { return !named.contains(file.fileName()); });
+    }
     QStringList missing;
     for (;;) {
         try {

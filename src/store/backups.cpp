@@ -47,13 +47,6 @@ bool areOfOnePc(const ShopData& restored, const ShopData& current) {
     return restored.pcId.isEmpty() ? restored.pcName == current.pcName : restored.pcId == current.pcId;
 }
 
-/// Whether the folder lacks a file that the records name.
-bool lacksMedia(const ShopData& data, const QString& folder) {
-    const QStringList there = QDir(folder).entryList(QDir::Files);
-    const QStringList named = mediaIn(data);
-    return !QSet<QString>(there.begin(), there.end()).contains({named.begin(), named.end()});
-}
-
 /// Nobody waits for it: with many photos it takes as long as all the rest.
 void removeLater(const QString& folder) {
     workers()->start([=] { QDir(folder).removeRecursively(); });
@@ -179,7 +172,7 @@ QCoro::Task<Restored> AppStore::importBackup(QString path) {
     if (!here) co_return {};
     if (!hasRealDocuments()) result.numbersFrom.reset();
     const ShopData now = m_data;  // stays here: only the UI thread lets go of records
-    result.lacksMedia = co_await onWorker([&] { return lacksMedia(now, media); });
+    result.lacksMedia = co_await onWorker([&] { return !missingMedia(now, media).isEmpty(); });
     co_return result;
 }
 

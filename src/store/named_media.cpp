@@ -1,5 +1,8 @@
 #include "store/named_media.h"
 
+#include <QDirIterator>
+#include <QSet>
+
 #include "store/media_name.h"
 
 namespace {
@@ -29,6 +32,14 @@ QStringList mediaIn(const ShopData& data) {
     names.removeIf(std::not_fn(isSafeMediaName));
     names.removeDuplicates();
     return names;
+}
+
+QStringList missingMedia(const ShopData& data, const QString& mediaDir) {
+    QSet<QString> there;
+    for (QDirIterator files(mediaDir, QDir::Files); files.hasNext();) there << QFileInfo(files.next()).fileName();
+    QStringList missing = mediaIn(data);
+    missing.removeIf([&](const QString& name) { return there.contains(name); });
+    return missing;
 }
 
 bool NamedMedia::contains(const QString& name) const { return m_uses.contains(name) && isSafeMediaName(name); }

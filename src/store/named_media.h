@@ -3,8 +3,9 @@
 
 #include "models/data_file.h"
 
-/// The media files that the shop's records name.
+/// The media files that the shop's records name. In a large shop that takes half a second: let a worker look.
 QStringList mediaIn(const ShopData& data);
+QStringList missingMedia(const ShopData& data, const QString& mediaDir);  ///< those that are not in the folder
 
 /// Finds out which files are named no longer, whoever changed the records.
 class NamedMedia {
