@@ -41,8 +41,9 @@ struct AppStore::Save {
             if (unreadable && !keepUnreadable()) return;
             if (keepsLater) copy = setAside(path, kLaterVersion);
             FileReplacement next(path, {.temporary = temporary, .ownerOnly = true});
-            text = std::make_shared<ShopDataText>(data, text.get());
-            for (const QByteArray& part : text->parts) next.write(part);
+            const auto written = std::make_shared<ShopDataText>(data, text.get());
+            for (const QByteArray& part : std::exchange(written->parts, {})) next.write(part);
+            text = written;
             next.finish();
             // The last look and the replacement are one step for every other run.
             other = lock.whileOurs([&](FolderGuard*) {
