@@ -1,5 +1,6 @@
 #include "insights/repair_form.h"
 #include "models/format.h"
+#include "models/money.h"
 #include "reports/job_documents.h"
 #include "ui/billing/billing.h"
 #include "ui/pages.h"
@@ -108,7 +109,9 @@ Task<bool> giveRepairForm(Caller from, QString jobId) {
     Job given = *store().job(jobId);
     given.formIssuedAt = DateTime::now();
     if (!co_await printPaper(from, [given] { return JobDoc(JobDoc::repairForm).finish(store(), given); })) co_return false;
-    if (!store().editJob(jobId, [](Job& job) { job.formIssuedAt = DateTime::now(); })) co_return false;
+    const Job* job = store().job(jobId);
+    if (!job || !sameMoney(job->total(store().settings()), given.total(store().settings()))) throw ChangedMeanwhile();
+    store().editJob(jobId, [](Job& job) { job.formIssuedAt = DateTime::now(); });
     store().addNote(jobId, ::tr("30-day quote given as the European Repair Information Form, valid until {date}",
                                 {{"date", fmtDate(repairFormOf(*store().job(jobId)).validUntil)}}));
     store().markQuoteSent(jobId);

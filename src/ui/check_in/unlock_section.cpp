@@ -33,8 +33,7 @@ View unlockSection(CheckInForm& form, QWidget* page) {
         return Chip{choice.second, form.unlockKind == choice.first, choose};
     };
     const auto code = [&] {
-        return Field{
-            .value = &form.unlockCode, .label = tr("Passcode, PIN or password"), .input = Input::Password};
+        return Field{.value = &form.unlockCode, .label = tr("Passcode, PIN or password"), .input = Input::Password};
     };
     return section({5, tr("How to unlock it"), tr("Never printed. Deleted when the device is collected.")},
                    {

@@ -81,6 +81,12 @@ Question quoteQuestion(const Job& job, JobStatus target) {
             .cancelLabel = ::tr("Not yet")};
 }
 
+/// Before a quote that was printed counts as given: somebody else may have added a part meanwhile.
+void requireTotal(const QString& jobId, const Job& printed) {
+    const Job* job = store().job(jobId);
+    if (!job || !sameMoney(job->total(store().settings()), printed.total(store().settings()))) throw ChangedMeanwhile();
+}
+
 /// Of a customer who has just agreed to a repair of some size.
 Task<> askForDeposit(Caller from, QString jobId) {
     const Job* job = store().job(jobId);
@@ -132,7 +138,9 @@ Task<> changeStatusFlow(Caller from, QString jobId, JobStatus target, Said said)
 /// On paper, to who has neither phone nor e-mail.
 static Task<> giveQuote(Caller from, QString jobId) {
     const Job given = store().job(jobId)->quotedNow(store().settings());
-    if (co_await printPaper(from, [given] { return JobDoc(JobDoc::quote).finish(store(), given); })) store().markQuoteSent(jobId);
+    if (!co_await printPaper(from, [given] { return JobDoc(JobDoc::quote).finish(store(), given); })) co_return;
+    requireTotal(jobId, given);
+    store().markQuoteSent(jobId);
 }
 
 Task<> sendQuoteFlow(Caller from, QString jobId) {
