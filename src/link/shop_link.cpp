@@ -186,6 +186,7 @@ QCoro::Task<> ShopLink::close() {
 }
 
 void ShopLink::refresh() {
+    if (m_state.role == LinkRole::member && !m_member) return;  // it is just being made
     const bool rests = m_closed || m_store.readOnly();
     const bool isReplaced = m_host && m_host->isReplaced();
     const bool isNews = std::exchange(m_isReplaced, isReplaced) != isReplaced;
