@@ -16,6 +16,7 @@ namespace {
 
 constexpr std::chrono::seconds kFirstRetry = 1s, kLastRetry = 30s;
 constexpr auto kFindWithin = 2s, kConnectWithin = 5s, kWelcomeWithin = 30s;
+constexpr auto kAllRecordsWithin = 5min;  // a large shop on a slow PC; the wire itself notices when that one is gone
 
 MemberConnection blockedBy(const Message& reason) {
     return reason.text("dataLost") == "true" ? MemberConnection::mainLost : MemberConnection::mainBlocked;
@@ -139,7 +140,7 @@ QCoro::Task<MemberLink::End> MemberLink::talk(QString address, int port, CancelP
     if (answer && answer->text("type") == "proof" && answer->text("nonce") == nonce) {
         wire->trust();
         link->send([](JsonWriter& json) { json.key("type").value("ready"); });
-        answer = co_await link->next(kWelcomeWithin);
+        answer = co_await link->next(kAllRecordsWithin);
     }
     if (!here || !answer) co_return End::failed;
     if (answer->text("type") == "removed") {

@@ -215,6 +215,7 @@ ShopDataText::ShopDataText(const ShopData& data, const ShopDataText* last) : m_d
         QtConcurrent::blockingMap(workers(), written, [&](Part& part) {
             part.text = part.packed.isNull() ? textOfPart(list, part.from) : qUncompress(part.packed);
             if (part.packed.isNull()) part.packed = qCompress(part.text, 1);
+            part.packed.squeeze();
         });
         written.front().text.remove(0, 1);
         parts << out.take();
