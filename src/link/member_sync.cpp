@@ -396,7 +396,8 @@ void MemberSync::resume(const QList<RecordChange>& changes, qint64 seq) {
 void MemberSync::resumeWith(const ShopData& all, qint64 seq, const QStringList& taken, const std::optional<QStringList>& changed,
                             const QList<RecordChange>& before) {
     findEdits();
-    const bool isOurShop = sharesRecords(all, m_store.data());
+    const bool isMember = m_lastSeq > 0 && !m_isCarriedOver;  // of a main computer that may have lost everything
+    const bool isOurShop = isMember || sharesRecords(all, m_store.data());
     if (std::exchange(m_isCarriedOver, false) && !isOurShop) {
         m_open.clear();
         m_aside.clear();

@@ -11,6 +11,7 @@
 #include "ui/shared/common.h"
 #include "ui/shared/files.h"
 #include "ui/shared/shop.h"
+#include "util/joined.h"
 #include "util/worker.h"
 
 namespace ui {
@@ -61,11 +62,14 @@ Task<bool> acceptsAge(Caller from, std::optional<DateTime> savedAt) {
 
 /// Asks what speaks against this backup. `identity` is that of the main computer whose place this one is to take, if any.
 Task<bool> wantsRestore(Caller from, QString file, QByteArray& identity) {
+    const bool hasMembers = shopLink() && !shopLink()->pcs().isEmpty() && !shopLink()->view().dataLost;
+    const QString all = tr("Everything currently in the app will be replaced by {file}. A safety copy of the current data is kept "
+                           "first.",
+                           {{"file", QFileInfo(file).fileName()}});
     const Question replacesAll{
         .title = tr("Replace all data?"),
-        .message = tr("Everything currently in the app will be replaced by {file}. A safety copy of the current data is kept "
-                      "first.",
-                      {{"file", QFileInfo(file).fileName()}}),
+        .message = joined({all, hasMembers ? tr("This also takes back what was done since on the shop's other devices.") : QString()},
+                          " "),
         .confirmLabel = tr("Restore"),
         .destructive = true};
     if (hasWork() && !co_await confirm(from, replacesAll)) co_return false;
@@ -135,7 +139,7 @@ Task<> restoreBackup(Caller from, QString file) {
         restored = co_await store().importBackup(file);
         if (!from.window()) co_return;
         dropSale();
-        if (!identity.isEmpty() && shopLink()) co_await shopLink()->becomeMain(identity);
+        if (shopLink()) co_await (identity.isEmpty() ? shopLink()->bringBack() : shopLink()->becomeMain(identity));
         if (wasUnreadable) kept = QDir::toNativeSeparators(store().unreadableCopy());
         if (!kept.isEmpty()) told << tr("Your data from before is kept in {file}.", {{"file", kept}});
         missing = missingAfter(restored);
