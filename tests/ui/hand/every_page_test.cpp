@@ -1,4 +1,9 @@
+#include <map>
+#include <set>
+
+#include "nobody.h"
 #include "store/demo_data.h"
+#include "support/test_cameras.h"
 #include "support/ui_fixture.h"
 #include "ui/counter/counter.h"
 #include "ui/counter/used_devices.h"
@@ -12,6 +17,7 @@
 #include "ui/stock/order_dialog.h"
 #include "ui/stock/stocktake.h"
 #include "util/json_writer.h"
+#include "util/worker.h"
 
 using namespace ui;
 
@@ -215,6 +221,72 @@ TEST_F(EveryPage, keepsWhatIsTypedAndWhoWaitsForItWhileTheWindowChangesItsSize) 
         Navigator::of(window.get()).closeAll();
         drive::settle();
     }
+}
+
+/// Clicks each control, and half a second later the same place again, as people do who double-click by habit or think that
+/// nothing happened. What else lies there by then is meant by neither.
+TEST_F(EveryPage, takesNoSecondClickForWhatTheFirstBrought) {
+    const Nobody nobody;
+    const TestCameras cameras;
+    const Chooser chooser;
+    window->resize(1024, 768);
+    const ShopData shop(store->data());
+    int changes = 0;
+    store->onChange(window.get(), [&] { ++changes; });
+    const auto click = [&](QPoint place) {
+        QTest::mouseClick(window->windowHandle(), Qt::LeftButton, {}, place);
+        workers()->waitForDone();
+        drive::settle();
+        if (QWidget* preview = QApplication::activeModalWidget()) preview->close();
+    };
+    const auto controls = [&] {  // by name and place
+        std::map<std::pair<QString, int>, QPoint> found;
+        for (const Control* control : allIn<Control>(Navigator::of(window.get()).top())) {
+            const QPoint at = control->mapTo(window.get(), control->visibleRegion().boundingRect().center());
+            if (control->isVisible() && control->isEnabled() && around<Control>(window->childAt(at)) == control)
+                found[{control->accessibleName(), at.y()}] = at;
+        }
+        return found;
+    };
+
+    std::vector<std::pair<std::string, std::function<void()>>> pages;
+    for (const Destination page : {Destination::today, Destination::jobs, Destination::counter, Destination::purchases})
+        pages.emplace_back("destination " + std::to_string(int(page)), [page] { shellGoTo().set(page); });
+    for (const auto& page : openers())
+        if (page.first != std::string("days of a report")) pages.emplace_back(page);  // it remembers what was chosen
+    std::set<std::pair<QString, int>> tried;
+    int answered = 0;
+    for (const auto& [page, open] : pages) {
+        const auto begin = [&] {
+            Navigator::of(window.get()).closeAll();
+            dropSale();
+            store->apply(ShopData(shop));
+            store->changed();
+            drive::settle();
+            open();
+            drive::settle();
+        };
+        begin();
+        for (const auto& [control, place] : controls()) {
+            if (!tried.insert(control).second) continue;
+            const QPointer<QWidget> top = &Navigator::of(window.get()).top();
+            const QPointer<QWidget> pressed = around<Control>(window->childAt(place));
+            const int before = changes;
+            drive::look();
+            click(place);
+            const QWidget* there = around<Control>(window->childAt(place));
+            const QString now = there ? there->accessibleName() : QString();
+            const bool isSame = pressed && there == pressed && now == control.first;
+            if (!isSame) {
+                const int then = changes;
+                click(place);
+                ++answered;
+                EXPECT_EQ(changes, then) << page << ": \"" << control.first.toStdString() << "\", then \"" << now.toStdString() << '"';
+            }
+            if (changes != before || !isSame || top != &Navigator::of(window.get()).top()) begin();
+        }
+    }
+    EXPECT_GT(answered, 100);
 }
 
 }  // namespace

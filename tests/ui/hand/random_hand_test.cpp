@@ -1,13 +1,11 @@
-#include <QDesktopServices>
 #include <QDialog>
 #include <QFile>
 #include <QLoggingCategory>
 #include <QSemaphore>
-#include <QThread>
 #include <ctime>
+#include <thread>
 
-#include "messaging/http_client.h"
-#include "reports/document_outlet.h"
+#include "nobody.h"
 #include "store/demo_data.h"
 #include "store/folder_guard.h"
 #include "support/chance.h"
@@ -24,43 +22,13 @@ namespace {
 
 Q_LOGGING_CATEGORY(hand, "hand", QtWarningMsg)
 
-/// The internet, the mail program and the file manager: nobody is there.
-class Nobody : public QObject, public DocumentOutlet, public HttpClient {
-    Q_OBJECT
-public:
-    Nobody() : m_preview(DocumentOutlet::current()) {
-        DocumentOutlet::replace(this);
-        setHttpClient(this);
-        for (const char* scheme : schemes) QDesktopServices::setUrlHandler(scheme, this, "open");
-        qputenv("PATH", {});  // neither phones nor other programs
-    }
-    ~Nobody() override {
-        for (const char* scheme : schemes) QDesktopServices::unsetUrlHandler(scheme);
-        setHttpClient(nullptr);
-        DocumentOutlet::replace(nullptr);
-    }
-    Q_INVOKABLE void open(const QUrl&) {}
-    QCoro::Task<bool> print(FinishedDocument document) override { return m_preview.print(std::move(document)); }
-    QCoro::Task<bool> share(QString, QUrl) override { co_return false; }
-    QCoro::Task<> reveal(QString) override { co_return; }
-    QCoro::Task<HttpAnswer> send(HttpRequest) override {
-        throw HttpError(HttpError::network, "offline");
-        co_return HttpAnswer();
-    }
-
-private:
-    static constexpr const char* schemes[] = {"http", "https", "mailto", "tel", "sms", "file"};
-    DocumentOutlet& m_preview;
-};
-
 /// Ends the test program when the window has worked for a minute without an answer. Only its own work counts: on a busy
 /// computer the hand may wait for minutes until it is its turn.
 class Watch {
 public:
-    Watch() { m_thread->start(); }
     ~Watch() {
         m_end.release();
-        m_thread->wait();
+        m_thread.join();
     }
     void answered() { m_answered = std::clock(); }
 
@@ -71,7 +39,7 @@ private:
     }
     QSemaphore m_end;
     std::atomic<std::clock_t> m_answered = std::clock();
-    const std::unique_ptr<QThread> m_thread{QThread::create([this] { run(); })};
+    std::thread m_thread{[this] { run(); }};
 };
 
 /// Somebody who clicks, types and scans whatever and wherever, while other PCs change the records.
@@ -262,5 +230,3 @@ TEST_F(RandomHand, FindsAWindowThatAnswersAndWorkThatIsSaved) {
 }
 
 }  // namespace
-
-#include "random_hand_test.moc"
