@@ -402,8 +402,13 @@ TEST(HastyHand, seesFirstWhatComesUnderIt) {
     drive::settle();
     press(time + 1000, place);
     EXPECT_EQ(screen.step, 0) << "it came late";
-    press(time + 1200, place);
+    press(time += 1200, place);
     EXPECT_EQ(screen.step, 1);
+
+    QWheelEvent turn(place, screen.mapToGlobal(place), {}, {0, -120}, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
+    QCoreApplication::sendEvent(&screen, &turn);
+    press(time + 100, place);
+    EXPECT_EQ(screen.step, 2) << "who scrolls looks";
 }
 
 /// What is chosen comes to stand above, as at a counter.

@@ -40,6 +40,7 @@ void showWhatChanged() {
 bool InputHabit::eventFilter(QObject* watched, QEvent* event) {
     if (event->type() == QEvent::UpdateRequest) lookUnderHand();  // a frame is about to be painted
     if (event->type() == QEvent::KeyPress || event->type() == QEvent::Wheel) m_held = InPlace();
+    if (event->type() == QEvent::Wheel) m_clickedIn.clear(), m_shown = m_clicked;  // who scrolls sees what comes
     if (event->type() == QEvent::KeyPress) {
         keyboard = true;
         return watched->isWindowType() && answersTooSoon(*static_cast<QKeyEvent*>(event));
@@ -79,12 +80,11 @@ void InputHabit::handedOn(const QWidget& heir, const QWidget& leaving) {
 
 /// Keeps what was clicked under the hand, or notes what came there.
 void InputHabit::lookUnderHand() {
-    const QWidget* window = QApplication::activeModalWidget();
-    if (!window) window = m_clickedIn;
-    if (!window) return;
+    if (!m_clickedIn) return;
     constexpr int answers = 2000;  // ms: what comes later has nothing to do with the click, and shall be seen
     if (m_sinceClick.elapsed() < answers) m_held.keep();
 
+    const QWidget *modal = QApplication::activeModalWidget(), *window = modal ? modal : m_clickedIn.data();
     const Target now(around<Control>(window->childAt(window->mapFromGlobal(m_clickedPlace))));
     if (now == m_shown) return;
     m_shown = now;

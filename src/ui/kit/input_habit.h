@@ -46,10 +46,10 @@ private:
     InPlace m_held;  // what was clicked
     QPointer<QWidget> m_clickedIn;
     QPoint m_clickedPlace;
-    Target m_shown;         // there, in the last frame
+    Target m_shown;           // there, in the last frame
     qint64 m_shownAfter = 0;  // ms since the click
     QElapsedTimer m_sinceClick;
-    QPointer<QWidget> m_focus;             // before the press that the window tells of just now
+    QPointer<QWidget> m_focus;  // before the press that the window tells of just now
     quint64 m_clickedAt = 0, m_keyAt = 0;  // ms, as the system tells when the hand moved
     int m_key = 0;
 };
