@@ -103,8 +103,8 @@ void JobPage::showTab(JobTab tab) {
     rebuild();
 }
 
-/// The note may stand on another tab.
-bool JobPage::isEdited() const { return !m_newNote.isBlank() && store().job(m_jobId); }
+/// What was typed may stand on another tab.
+bool JobPage::isEdited() const { return (!m_newNote.isBlank() || !m_newStep.isBlank()) && store().job(m_jobId); }
 
 View JobPage::tab() {
     switch (m_tab) {
@@ -115,7 +115,7 @@ View JobPage::tab() {
         case JobTab::diagnose:
             return part<DiagnoseTab>(m_jobId);
         case JobTab::repair:
-            return part<RepairTab>(m_jobId);
+            return part<RepairTab>(m_jobId, &m_newStep);
         default:
             return moneyTab(m_jobId);
     }
@@ -141,6 +141,9 @@ View JobPage::build() {
                   0};
 }
 
-Task<> openJob(Caller from, QString jobId, JobTab tab) { co_await pushPage<JobPage>(from, jobId, tab); }
+Task<> openJob(Caller from, QString jobId, JobTab tab) {
+    const auto* open = dynamic_cast<JobPage*>(&Navigator::of(from).top());  // its own label was scanned there
+    if (!open || open->jobId() != jobId) co_await pushPage<JobPage>(from, jobId, tab);
+}
 
 }  // namespace ui

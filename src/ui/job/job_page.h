@@ -11,6 +11,7 @@ public:
     JobPage(QString jobId, JobTab tab);
     ~JobPage() override;
     void showTab(JobTab tab);
+    const QString& jobId() const { return m_jobId; }
 
 protected:
     View build() override;
@@ -21,7 +22,7 @@ private:
 
     const QString m_jobId;
     JobTab m_tab;
-    TextValue m_newNote;  ///< being written on the Overview; it outlives a look at another tab
+    TextValue m_newNote, m_newStep;  ///< being written on the Overview and the Repair tab; they outlive a look at another one
     const QString m_focusedBefore;
 };
 

@@ -44,7 +44,8 @@ QString titleWith(const QString& title, const QString& name) {
 
 }  // namespace
 
-RepairTab::RepairTab(QString jobId) : m_jobId(std::move(jobId)), m_title(this, textOf(m_jobId, &Job::repairTitle)) {}
+RepairTab::RepairTab(QString jobId, TextValue* newStep)
+    : m_jobId(std::move(jobId)), m_title(this, textOf(m_jobId, &Job::repairTitle)), m_newStep(newStep) {}
 
 View RepairTab::build() {
     const Job* job = store().job(m_jobId);
@@ -93,7 +94,7 @@ View RepairTab::plan(const Job& job) {
                    Wrap{{Picker<QString>{pickerLabel, m_template, fitting, into(this, m_template)}.minWidth(room).expand(),
                          OutlinedButton{tr("Add steps"), apply, "playlist_add"}}},
                    steps(job),
-                   Field{.value = &m_newStep,
+                   Field{.value = m_newStep,
                          .label = {},
                          .hint = tr("Add a step"),
                          .trailing = IconButton{"add", tr("Add a step"), [this] { addStep(); }},
@@ -157,10 +158,10 @@ void RepairTab::moveStep(const QString& key, const std::function<qsizetype(const
 }
 
 void RepairTab::addStep() {
-    const QString label = m_newStep.trimmed();
-    if (label.isEmpty()) return m_newStep.focus();
+    const QString label = m_newStep->trimmed();
+    if (label.isEmpty()) return m_newStep->focus();
     store().editJob(m_jobId, [&](Job& job) { job.steps << RepairStep{label}; });
-    m_newStep.clear();
+    m_newStep->clear();
 }
 
 void RepairTab::applyTemplate() {

@@ -7,7 +7,7 @@ namespace ui {
 /// The plan of the repair: its title and steps. Parts and labour stand beside it.
 class RepairTab : public ShopScreen {
 public:
-    explicit RepairTab(QString jobId);
+    RepairTab(QString jobId, TextValue* newStep);
 
 protected:
     View build() override;
@@ -24,7 +24,7 @@ private:
 
     const QString m_jobId;
     LiveText m_title;
-    TextValue m_newStep;
+    TextValue* const m_newStep;
     QString m_template;  ///< the chosen one, by its name
 };
 

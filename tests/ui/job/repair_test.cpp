@@ -66,6 +66,9 @@ TEST_F(Repair, stepsAreAddedTickedMovedAndRemoved) {
     edit([](Job& job) { job.steps = {{"A"}, {"B"}, {"A"}}; });
     open(JobTab::repair);
     type("Add a step", " C ");
+    click("Money");
+    click("Repair");
+    drive::findField(*page, "Add a step")->setFocus();
     drive::press(*page, Qt::Key_Return);
     EXPECT_EQ(steps(), QStringList({"A", "B", "A", "C"}));
 
