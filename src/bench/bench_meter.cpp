@@ -5,6 +5,8 @@
 
 namespace {
 
+constexpr int bounce = 400;  // ms: of two presses that come sooner, one was meant
+
 std::unique_ptr<MeterSource> realMeter(const QString& id, BenchPrefs& prefs) {
     if (id == "manual") return std::make_unique<ManualMeter>();
     if (id == "ut61e") return std::make_unique<ConnectedMeter>(usbMeterTransport(), std::make_unique<UsbMeterProtocol>());
@@ -31,14 +33,43 @@ QList<MeterChoice> meterChoices() {
 std::unique_ptr<MeterSource> makeMeter(const QString& id, BenchPrefs& prefs) { return factory()(id, prefs); }
 void setMeterFactory(MeterFactory replacement) { factory() = replacement ? std::move(replacement) : MeterFactory(realMeter); }
 
+// ---- the work on a job ---------------------------------------------------------------------------------
+
+std::shared_ptr<BenchWork> BenchWork::of(const AppStore& store, const QString& jobId) {
+    static QHash<QString, std::shared_ptr<BenchWork>> works;
+    std::shared_ptr<BenchWork>& work = works[jobId];
+    if (!work) {
+        work = std::make_shared<BenchWork>();
+        work->manualMode = BenchPrefs::of(store).manualMode;
+        work->manualUnit = ManualMeter::unitsOf(work->manualMode).first();
+    }
+    return work;
+}
+
+BenchWork::Step BenchWork::next(const QList<GoodNet>& points, const QString& after, const Job* job,
+                                std::optional<ReadingKind> kind) {
+    Step step{nextToMeasure(points, after, job, kind)};
+    const bool allMeasured = !step.point && job && isListFor(points, job->id);
+    if (allMeasured) {
+        const auto first = nextToMeasure(points, {}, nullptr, kind);
+        step.point = isRepeated ? nextToMeasure(points, after, nullptr, kind) : first;
+        step.endsRound = step.point->net == first->net;
+    }
+    isRepeated = allMeasured;
+    proposed = step.point && (after.isEmpty() || step.endsRound) ? step.point->net : QString();
+    return step;
+}
+
+// ---- the bench's meter ---------------------------------------------------------------------------------
+
 BenchMeter::BenchMeter(AppStore& store, QString jobId, QString deviceId, bool needsNet)
     : m_store(store),
       m_prefs(BenchPrefs::of(store)),
       m_jobId(std::move(jobId)),
       m_deviceId(std::move(deviceId)),
       m_needsNet(needsNet),
-      m_manualUnit(ManualMeter::unitsOf(m_prefs.manualMode).first()),
-      m_manualMode(m_prefs.manualMode) {
+      m_work(BenchWork::of(store, m_jobId)),
+      m_target(m_work->target) {
     store.onChange(this, [this] { m_points.reset(); });
     m_silence.setSingleShot(true);
     m_silence.setInterval(std::chrono::seconds(1));
@@ -62,6 +93,7 @@ void BenchMeter::choose(const QString& id, bool remember) {
         m_prefs.save();
     }
     m_source->start();
+    followKind();
     emit changed();
 }
 
@@ -79,6 +111,7 @@ void BenchMeter::release() {
     if (m_source) m_source->stop();
     m_source.reset();
     m_meterId.clear();
+    m_kind.reset();
     forget();
     emit changed();
 }
@@ -92,34 +125,63 @@ void BenchMeter::forget() {
 void BenchMeter::take(const MeterReading& reading) {
     m_silence.start();
     m_latest = reading;
-    if (m_held) {
-        // The probe still lies on the point before.
-        const bool same = !reading.overload && reading.mode == m_held->mode && reading.unit == m_held->unit &&
-                          StableReading::close(*m_held, reading);
-        if (same) {
-            m_stable.reset();
-            emit changed();
-            return;
-        }
-        m_held.reset();
-        m_stability.reset();
+    followKind();
+    std::optional<MeterReading>& held = m_work->held;
+    const bool isHeld = held && !reading.overload && reading.mode == held->mode && reading.unit == held->unit &&
+                        StableReading::close(*held, reading);
+    if (isHeld) {
+        // The probe still lies on the point before, where the value may drift.
+        held = reading;
+        m_stable.reset();
+        emit changed();
+        return;
     }
+    if (held) m_stability.reset();
+    if (held || !reading.overload) m_insists = false;
+    held.reset();
     m_stable = m_stability.add(reading) ? std::optional(reading) : std::nullopt;
     emit changed();
 }
 
-void BenchMeter::setTarget(const BenchTarget& target) {
-    if (std::exchange(m_target, target) == target) return;
-    m_stability.reset();
-    m_stable.reset();
-    m_held = m_latest && !m_latest->overload && m_latest->value ? m_latest : std::nullopt;
+// ---- the point -----------------------------------------------------------------------------------------
+
+void BenchMeter::begin() {
+    m_target = m_work->target;
+    if (m_target.where().isEmpty() && onNext) {
+        m_work->proposed.clear();
+        onNext();
+    }
     emit changed();
+}
+
+/// The probe may lie there already: only what was kept, or passed over, has to change first.
+void BenchMeter::setTarget(const BenchTarget& target) {
+    // A click beside all nets of a board doesn't take the job's point away.
+    if (!m_needsNet || !target.net.isEmpty()) m_work->target = target;
+    if (std::exchange(m_target, target) == target) return;
+    m_insists = false;
+    emit changed();
+}
+
+void BenchMeter::next() {
+    m_work->held = m_latest && !m_latest->overload && m_latest->value ? m_latest : std::nullopt;
+    m_stable.reset();
+    m_stability.reset();
+    m_work->proposed.clear();
+    if (onNext) onNext();
+}
+
+/// Until somebody chooses a point, it is the first open one of what the meter measures.
+void BenchMeter::followKind() {
+    const auto kind = this->kind();
+    if (!kind || std::exchange(m_kind, kind) == kind) return;
+    if (m_work->isProposed() && m_store.job(m_jobId) && onNext) onNext();
 }
 
 // ---- what it shows -------------------------------------------------------------------------------------
 
 std::optional<MeterMode> BenchMeter::mode() const {
-    if (isManual()) return m_manualMode;
+    if (isManual()) return manualMode();
     return m_latest ? std::optional(m_latest->mode) : std::nullopt;
 }
 
@@ -137,7 +199,8 @@ std::optional<KnownGood> BenchMeter::good() const {
 }
 
 std::optional<double> BenchMeter::value() const {
-    const auto shown = isManual() ? typedReading() : isStale() ? std::nullopt : m_latest;
+    const bool waits = isStale() || (m_work->held && !m_insists);  // for the probe to reach the point
+    const auto shown = isManual() ? typedReading() : waits ? std::nullopt : m_latest;
     return kind() && shown ? readingNumber(valueFor(*shown, *kind()), *kind()) : std::nullopt;
 }
 
@@ -156,53 +219,66 @@ QString BenchMeter::readingText() const {
     return m_latest->value ? QString::number(*m_latest->value, 'f', m_latest->shownDecimals()) : QStringLiteral("–");
 }
 
-QString BenchMeter::unitText() const { return isManual() ? m_manualUnit : m_latest ? m_latest->unit : QString(); }
+QString BenchMeter::unitText() const { return isManual() ? manualUnit() : m_latest ? m_latest->unit : QString(); }
 
-QString BenchMeter::blocked() const {
-    if (!m_store.job(m_jobId)) return ::tr("Open the board from a job to save readings");
-    if (m_needsNet && m_target.net.isEmpty()) return ::tr("Select a net on the board");
-    if (!m_source) return ::tr("Connect a meter");
-    if (isManual()) return typedReading() ? QString() : ::tr("Type the value");
-    if (link() == MeterLink::lost) return ::tr("Reconnecting…");
-    if (link() != MeterLink::connected) return ::tr("Connecting…");
-    if (!m_latest) return ::tr("Waiting for the meter…");
-    if (!m_silence.isActive()) return ::tr("No new reading from the meter");
-    if (m_latest->overload) return ::tr("Overload: nothing to save");
-    if (!kind() || !m_latest->value) return ::tr("This mode can't be saved");
-    if (m_latest->hold) return ::tr("Turn HOLD off on the meter");
-    if (m_latest->rel) return ::tr("Turn REL off on the meter");
-    if (m_held) return ::tr("Move the probe to the new net");
-    return m_stable ? QString() : ::tr("Settling…");
+BenchMeter::Obstacle BenchMeter::obstacle() const {
+    if (!m_store.job(m_jobId)) return {::tr("Open the board from a job to save readings")};
+    if (m_needsNet && m_target.net.isEmpty()) return {::tr("Select a net on the board")};
+    if (!m_source) return {::tr("Connect a meter")};
+    if (isManual()) return {typedReading() ? QString() : ::tr("Type the value")};
+    if (link() == MeterLink::lost) return {::tr("Reconnecting…")};
+    if (link() != MeterLink::connected) return {::tr("Connecting…")};
+    if (!m_latest) return {::tr("Waiting for the meter…")};
+    if (!m_silence.isActive()) return {::tr("No new reading from the meter")};
+    const auto doubt = [this](const QString& why, bool yields) {
+        const bool asks = yields && m_insists;
+        return Obstacle{asks ? ::tr("Press again to save {value}", {{"value", m_latest->display()}}) : why, yields};
+    };
+    if (m_latest->overload) return doubt(::tr("Overload: nothing to save"), kind() && !m_latest->hold && !m_latest->rel);
+    if (!kind() || !m_latest->value) return {::tr("This mode can't be saved")};
+    if (m_latest->hold) return {::tr("Turn HOLD off on the meter")};
+    if (m_latest->rel) return {::tr("Turn REL off on the meter")};
+    if (m_work->held) return doubt(::tr("Move the probe to the new net"), true);
+    return {m_stable ? QString() : ::tr("Settling…")};
 }
 
 // ---- keeping -------------------------------------------------------------------------------------------
 
 void BenchMeter::save() {
-    if (!blocked().isEmpty()) return;
-    const std::optional<MeterReading> reading = isManual() ? typedReading() : m_stable;
-    const auto kind = reading ? kindFor(reading->mode) : std::nullopt;
+    const bool isMeant = !m_pressed.isValid() || m_pressed.elapsed() >= bounce;
+    const Obstacle obstacle = this->obstacle();
+    if (obstacle.why.isEmpty()) {
+        keep(isManual() ? *typedReading() : *m_stable);
+    } else if (obstacle.yields && isMeant) {
+        if (std::exchange(m_insists, !m_insists))
+            keep(*m_latest);
+        else
+            emit changed();
+    }
+    m_pressed.start();
+}
+
+void BenchMeter::keep(const MeterReading& reading) {
+    const auto kind = kindFor(reading.mode);
     if (!kind) return;
     // Asked before this reading counts among the good ones itself.
     const std::optional<KnownGood> good = this->good();
-    BoardReading kept{
-        .net = m_target.net, .part = m_target.part, .pin = m_target.pin, .kind = *kind, .value = valueFor(*reading, *kind)};
+    BoardReading kept{.net = m_target.net,
+                      .part = m_target.part,
+                      .pin = m_target.pin,
+                      .kind = *kind,
+                      .value = reading.overload ? "OL" : valueFor(reading, *kind)};
     if (good) kept.expected = storedNumber(*kind, good->median);
-    kept.goodBoard = m_goodBoard;
+    kept.goodBoard = goodBoard();
     m_store.addReading(m_jobId, kept);
     m_lastSaved = kept;
     m_typed.clear();
-    m_stable.reset();
-    m_stability.reset();
-    emit changed();
     next();
-}
-
-void BenchMeter::next() {
-    if (onNext) onNext();
+    emit changed();
 }
 
 void BenchMeter::setGoodBoard(bool good) {
-    m_goodBoard = good;
+    m_work->goodBoard = good;
     emit changed();
 }
 
@@ -223,13 +299,14 @@ void BenchMeter::typeKey(const QString& key) {
 }
 
 void BenchMeter::setManualMode(MeterMode mode) {
-    m_manualMode = m_prefs.manualMode = mode;
-    m_manualUnit = ManualMeter::unitsOf(mode).first();
+    m_work->manualMode = m_prefs.manualMode = mode;
+    m_work->manualUnit = ManualMeter::unitsOf(mode).first();
     m_prefs.save();
+    followKind();
     emit changed();
 }
 
 void BenchMeter::setManualUnit(const QString& unit) {
-    m_manualUnit = unit;
+    m_work->manualUnit = unit;
     emit changed();
 }

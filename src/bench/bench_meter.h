@@ -1,4 +1,6 @@
 #pragma once
+#include <QElapsedTimer>
+
 #include "bench/bench_prefs.h"
 #include "bench/meter_source.h"
 #include "bench/reading_rules.h"
@@ -8,6 +10,30 @@ struct BenchTarget {
     QString net, part, pin;
     QString where() const { return boardPlace(part, pin, net); }
     bool operator==(const BenchTarget&) const = default;
+};
+
+/// Where the measuring of a job stands. All its benches share it while the program runs: a look at another job or page
+/// changes nothing.
+struct BenchWork {
+    static std::shared_ptr<BenchWork> of(const AppStore& store, const QString& jobId);
+
+    struct Step {
+        std::optional<GoodNet> point;
+        bool endsRound = false;  ///< all are measured
+    };
+    /// Goes on to the next open point after this net, or to the first one. Once all are measured they are gone through
+    /// again, as after the repair.
+    Step next(const QList<GoodNet>& points, const QString& after, const Job* job, std::optional<ReadingKind> kind);
+    /// Nobody chose the point: it may become another one once the meter measures something else.
+    bool isProposed() const { return target.net == proposed; }
+
+    BenchTarget target;
+    QString proposed;
+    bool isRepeated = false;
+    std::optional<MeterReading> held;  ///< what the meter showed at the point before
+    bool goodBoard = false;
+    MeterMode manualMode{};
+    QString manualUnit;
 };
 
 struct MeterChoice {
@@ -34,8 +60,10 @@ public:
     void chooseFound(const QString& id);   ///< one of found()
     void startLast();                      ///< the meter that was used last
     void release();
+    void begin();                          ///< where the job's measuring stands, else at its first open point
     void setTarget(const BenchTarget& target);
-    void save();  ///< does nothing while blocked() says why
+    /// Keeps what the meter shows. What blocked() doubts is only kept by a second press, and never by a pedal that bounces.
+    void save();
     void next();
     void setGoodBoard(bool good);
 
@@ -43,8 +71,8 @@ public:
     void typeKey(const QString& key);  ///< a digit, ".", ",", "−" or "⌫"
     void setManualMode(MeterMode mode);
     void setManualUnit(const QString& unit);
-    MeterMode manualMode() const { return m_manualMode; }
-    const QString& manualUnit() const { return m_manualUnit; }
+    MeterMode manualMode() const { return m_work->manualMode; }
+    const QString& manualUnit() const { return m_work->manualUnit; }
 
     // What it shows.
     const QString& meterId() const { return m_meterId; }
@@ -53,6 +81,7 @@ public:
     QString problem() const { return m_source ? m_source->problem() : QString(); }
     QList<FoundMeter> found() const { return m_source ? m_source->found() : QList<FoundMeter>(); }
     const BenchTarget& target() const { return m_target; }
+    BenchWork& work() const { return *m_work; }
     /// What was measured on boards of this model that work: the points to go through.
     const QList<GoodNet>& points() const;
     const std::optional<MeterReading>& latest() const { return m_latest; }
@@ -64,31 +93,40 @@ public:
     bool isStale() const;
     QString readingText() const;  ///< "0.512", "OL" or "–"
     QString unitText() const;
-    QString blocked() const;  ///< why nothing can be kept now; empty: it can
-    bool goodBoard() const { return m_goodBoard; }
+    QString blocked() const { return obstacle().why; }    ///< why nothing can be kept now; empty: it can
+    bool isDoubtful() const { return obstacle().yields; }  ///< a second press keeps it all the same
+    bool goodBoard() const { return m_work->goodBoard; }
     const std::optional<BoardReading>& lastSaved() const { return m_lastSaved; }
 
 signals:
     void changed();
 
 private:
+    struct Obstacle {
+        QString why;
+        bool yields = false;  ///< to somebody who asks once more
+    };
+    Obstacle obstacle() const;
     void take(const MeterReading& reading);
+    void keep(const MeterReading& reading);
+    void followKind();
     void forget();
-    std::optional<MeterReading> typedReading() const { return ManualMeter::read(m_typed, m_manualMode, m_manualUnit); }
+    std::optional<MeterReading> typedReading() const { return ManualMeter::read(m_typed, manualMode(), manualUnit()); }
 
     AppStore& m_store;
     BenchPrefs& m_prefs;
     const QString m_jobId, m_deviceId;
     const bool m_needsNet;
+    const std::shared_ptr<BenchWork> m_work;
     std::unique_ptr<MeterSource> m_source;
-    QString m_meterId, m_typed, m_manualUnit;
-    MeterMode m_manualMode;
+    QString m_meterId, m_typed;
     BenchTarget m_target;
+    std::optional<ReadingKind> m_kind;  ///< that was measured last
     std::optional<MeterReading> m_latest, m_stable;
-    std::optional<MeterReading> m_held;  ///< what the meter showed at the point before this one
     StableReading m_stability;
     QTimer m_silence;  ///< ends when no reading came for a second
-    bool m_goodBoard = false;
+    QElapsedTimer m_pressed;
+    bool m_insists = false;  ///< somebody asked for what is in doubt
     mutable std::optional<QList<GoodNet>> m_points;  ///< until the store changes: a meter sends several readings a second
     std::optional<BoardReading> m_lastSaved;
 };

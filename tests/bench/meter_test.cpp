@@ -155,6 +155,65 @@ TEST_F(BenchMeterTest, aMeterIsFoundReadLostAndFoundAgainWithoutAClick) {
     EXPECT_TRUE(waitFor(""));
 }
 
+/// A dead rail follows a dead rail, and a line is open: both are kept by somebody who asks again, not by a pedal that bounces.
+TEST_F(BenchMeterTest, whatIsInDoubtNeedsASecondPress) {
+    const QStringList rails{"PP_1", "PP_2", "PP_3"};
+    meter->onNext = [&] { meter->setTarget({.net = rails.value(readings().size())}); };
+    meter->setTarget({.net = rails[0]});
+    meter->choose("ut61e");
+    cable->inReach = true;
+    const auto press = [&](int after) {
+        QTest::qWait(after);
+        meter->save();
+    };
+    show("0.000", 2);
+    ASSERT_TRUE(waitFor(""));
+    for (const int bounce : {0, 5, 30, 30}) press(bounce);
+    ASSERT_EQ(readings().size(), 1);
+    EXPECT_TRUE(waitFor("Move the probe to the new net"));
+    EXPECT_EQ(meter->value(), std::nullopt) << "no value of the point before is judged at this one";
+    for (const int after : {450, 5, 30}) press(after);
+    EXPECT_EQ(meter->blocked(), "Press again to save 0.000 V");
+    ASSERT_EQ(readings().size(), 1);
+    press(450);
+    ASSERT_EQ(readings().size(), 2);
+    EXPECT_EQ(readings()[1].where() + ' ' + readings()[1].display(), "PP_2 0 V");
+
+    show("OL");
+    EXPECT_TRUE(waitFor("Overload: nothing to save"));
+    press(450);
+    show("0.5120");  // the probe had slipped
+    EXPECT_TRUE(waitFor(""));
+    show("OL");
+    EXPECT_TRUE(waitFor("Overload: nothing to save"));
+    for (int i = 0; i < 2; ++i) press(450);
+    ASSERT_EQ(readings().size(), 3);
+    EXPECT_EQ(readings()[2].where() + ' ' + readings()[2].display(), "PP_3 OL mV");
+}
+
+/// The probe may lie on a point before that is named; only what was kept belongs to the one before.
+TEST_F(BenchMeterTest, aPointIsNamedWhileTheProbeLiesOnIt) {
+    meter->choose("ut61e");
+    cable->inReach = true;
+    show("0.5120");
+    meter->setTarget({.net = "PP_1"});
+    ASSERT_TRUE(waitFor(""));
+    meter->setTarget({.net = "PP_VDD"});
+    EXPECT_EQ(meter->blocked(), "");
+    meter->save();
+    meter->setTarget({.net = "SDA"});
+    EXPECT_EQ(meter->blocked(), "Move the probe to the new net");
+    // Nor does it by a look at another page.
+    meter = std::make_unique<BenchMeter>(*store, jobId, "phone", true);
+    EXPECT_EQ(meter->target().net, "SDA");
+    meter->choose("ut61e");
+    cable->inReach = true;
+    show("0.5121");
+    EXPECT_TRUE(waitFor("Move the probe to the new net"));
+    show("0.4300");
+    EXPECT_TRUE(waitFor(""));
+}
+
 TEST_F(BenchMeterTest, aMeterWithANameOfItsOwnCanBeChosen) {
     meter->choose("owon");
     int changes = 0;

@@ -43,7 +43,11 @@ void follow() {
             if (connected == now) return;
             if (connected) connected->meter.release();
             connected = now;
-            if (now) now->takeMeter();
+            if (now) {
+                now->takeMeter();
+                BenchCamera::get().lookAt(now->jobId.isEmpty() ? now->id : now->jobId);
+                openWindowsAgain();
+            }
             emit benchNotifier().changed();
         },
         Qt::QueuedConnection);
@@ -60,12 +64,13 @@ Bench::Bench(QWidget* screen, QString job) : Bench(screen, job, deviceOf(job), {
     meter.onNext = [this] { nextPoint(); };
 }
 
-Bench::Bench(QWidget* screen, QString job, QString device, QString board, bool needsNet)
+Bench::Bench(QWidget* screen, QString job, QString device, QString board, bool onBoard)
     : jobId(std::move(job)),
       deviceId(std::move(device)),
       boardTitle(std::move(board)),
+      isOnBoard(onBoard),
       id(newKey()),
-      meter(store(), jobId, deviceId, needsNet),
+      meter(store(), jobId, deviceId, isOnBoard),
       m_screen(screen) {
     // Who looks at the probe hears when the value stands still.
     connect(&meter, &BenchMeter::changed, this, [this] {
@@ -95,6 +100,7 @@ bool Bench::eventFilter(QObject* watched, QEvent* event) {
 }
 
 void Bench::takeMeter() {
+    if (!isOnBoard) meter.begin();
     if (!m_isLent) meter.startLast();
 }
 
@@ -107,13 +113,15 @@ void Bench::lendMeter(bool lent) {
 }
 
 void Bench::nextPoint() {
-    const auto next = nextToMeasure(meter.points(), meter.target().net, store().job(jobId), meter.kind());
-    m_allMeasured = !next && isListFor(meter.points(), jobId);
-    if (next || m_allMeasured) meter.setTarget({.net = next ? next->net : QString()});
+    BenchWork& work = meter.work();
+    const QString after = work.isProposed() ? QString() : meter.target().net;
+    const auto [point, endsRound] = work.next(meter.points(), after, store().job(jobId), meter.kind());
+    m_allMeasured = endsRound;
+    if (point) meter.setTarget({.net = point->net});
 }
 
 QString Bench::caption() const {
-    const QString point = joined({meter.target().part, meter.target().net});
+    const QString point = meter.work().isProposed() ? QString() : joined({meter.target().part, meter.target().net});
     return point.isEmpty() ? boardTitle : point;
 }
 

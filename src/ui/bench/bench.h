@@ -13,11 +13,11 @@ class Bench : public QObject {
 public:
     Bench(QWidget* screen, QString jobId);
     /// Beside a board, which tells the point; its title names pictures that were taken of none.
-    Bench(QWidget* screen, QString jobId, QString deviceId, QString boardTitle, bool needsNet = true);
+    Bench(QWidget* screen, QString jobId, QString deviceId, QString boardTitle, bool isOnBoard = true);
     ~Bench() override;
     static Bench* active();  ///< none while no bench is open
 
-    bool allMeasured() const { return m_allMeasured; }
+    bool allMeasured() const { return m_allMeasured; }  ///< and the next round begins
     QString caption() const;  ///< of a picture taken now: "U2 · PP3V3"
     QString name() const;     ///< "R-1023 · Fairwind Pocket 5"
 
@@ -27,6 +27,7 @@ public:
     QWidget* screen() const { return m_screen; }
 
     const QString jobId, deviceId, boardTitle;
+    const bool isOnBoard;
     const QString id;  ///< of its own, as a key
     BenchMeter meter;
 
@@ -59,6 +60,8 @@ Task<> showMeterTest(Caller from, QString meterId);
 
 bool isOut(BenchTool tool);
 void openWindow(BenchTool tool);
+/// Those that closed with the last bench.
+void openWindowsAgain();
 /// False when the user goes on with a drawing in it.
 Task<bool> bringBack(BenchTool tool);
 /// Tells that another bench is the active one, or that a window was opened or closed.

@@ -103,6 +103,10 @@ void BenchCamera::toggleFreeze() {
     emit seen();
 }
 
+void BenchCamera::lookAt(const QString& board) {
+    if (std::exchange(m_board, board) != board && isFrozen()) toggleFreeze();
+}
+
 QString cameraProblem(const QString& reason) {
     const auto says = [&](std::initializer_list<const char*> words) {
         return std::ranges::any_of(words,

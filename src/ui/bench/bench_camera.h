@@ -21,6 +21,8 @@ public:
     };
     void choose(const QString& name);
     void toggleFreeze();
+    /// What was frozen of one board is never kept for another.
+    void lookAt(const QString& board);
 
     const QStringList& names() const { return m_names; }
     const QString& name() const { return m_name; }
@@ -43,7 +45,7 @@ private:
     int m_users = 0, m_looks = 0;
     std::unique_ptr<Camera> m_camera;
     QStringList m_names;
-    QString m_name, m_wanted, m_problem;
+    QString m_name, m_wanted, m_problem, m_board;
     QImage m_seen, m_frozen;
     QTimer m_waiting;  ///< for a picture, or for the next attempt
 };

@@ -9,6 +9,7 @@ namespace {
 
 QPointer<QWidget> windows[2];
 QPointer<QWidget>& windowOf(BenchTool tool) { return windows[int(tool)]; }
+QSet<BenchTool> closedWithBench;  // they come back with the next one
 QByteArray& placeOf(BenchTool tool) { return tool == BenchTool::meter ? uiPrefs().meterWindow : uiPrefs().cameraWindow; }
 
 /// A tool on a screen of its own, such as the one beside the microscope. It always shows the active bench.
@@ -86,17 +87,30 @@ bool isOut(BenchTool tool) { return windowOf(tool); }
 void openWindow(BenchTool tool) {
     if (windowOf(tool) || !Bench::active()) return;
     auto* window = new BenchWindow(tool);
+    window->setAttribute(Qt::WA_ShowWithoutActivating, closedWithBench.remove(tool));  // the keyboard stays with the page
     windowOf(tool) = window;
     window->show();
     emit benchNotifier().changed();
 }
 
+void openWindowsAgain() {
+    for (const BenchTool tool : QSet(closedWithBench)) openWindow(tool);
+}
+
 Task<bool> bringBack(BenchTool tool) {
+    closedWithBench.remove(tool);
     auto* window = static_cast<BenchWindow*>(windowOf(tool).data());
     co_return !window || co_await window->leave();
 }
 
-Task<bool> closeBenchWindows() { co_return co_await bringBack(BenchTool::meter) && co_await bringBack(BenchTool::camera); }
+Task<bool> closeBenchWindows() {
+    for (const BenchTool tool : {BenchTool::meter, BenchTool::camera}) {
+        if (!isOut(tool)) continue;
+        if (!co_await bringBack(tool)) co_return false;
+        closedWithBench << tool;
+    }
+    co_return true;
+}
 
 View benchTool(Bench* bench, BenchTool tool, BenchPlace place) {
     if (place != BenchPlace::window && isOut(tool))

@@ -73,9 +73,6 @@ public:
             if (m_point.trimmed() != m_meter.target().net) m_point.setText(m_meter.target().net);
             rebuild();
         });
-        if (m_place == BenchPlace::job)
-            connect(&m_point, &TextValue::changed, this,
-                    [this](const QString& net) { m_meter.setTarget({.net = net.trimmed()}); });
     }
 
 protected:
@@ -88,7 +85,7 @@ protected:
                         readout().key("readout"),
                         comparison().key("good"),
                         point().key("point"),  // whoever types there stays there, whatever comes above it
-                        when(m_bench->allMeasured() && m_meter.target().net.isEmpty(),
+                        when(m_bench->allMeasured() && m_meter.work().isProposed(),
                              [] {
                                  return Callout{"check_circle", ::tr("All points are measured."), color::good}.key("all");
                              }),
@@ -196,10 +193,11 @@ private:
         const QString where = m_meter.target().where();
         const View next = when(!m_meter.points().isEmpty(),
                                [this] { return besideOther(tr("Next point"), "arrow_forward", [this] { m_meter.next(); }); });
-        if (m_place == BenchPlace::job)
+        if (!m_bench->isOnBoard)
             return Row{{Field{.value = &m_point,
                               .label = tr("Point"),
-                              .onSubmit = [this] { leaveField(); },
+                              .onChanged = [this](const QString& net) { m_meter.setTarget({.net = net.trimmed()}); },
+                              .onSubmit = [this] { measure(); },
                               .suggest = [this](const QString& text) { return find(text); }}
                             .expand(),
                         next},
@@ -213,18 +211,26 @@ private:
     std::vector<Suggestion> find(const QString& text) {
         std::vector<Suggestion> found;
         for (const GoodNet& point : m_meter.points())
-            if (point.net.contains(text.trimmed(), Qt::CaseInsensitive) && found.size() < 8)
+            if (point.net.contains(text.trimmed(), Qt::CaseInsensitive) && !isCalled(point, text) && found.size() < 8)
                 found.push_back({.title = point.net,
                                  .subtitle = withUnit(point.kind, point.good.median),
-                                 .onChosen = [this, net = point.net] {
-                                     m_point.setText(net);
-                                     leaveField();
-                                 }});
+                                 .onChosen = [this, net = point.net] { choose(net); }});
         return found;
     }
-    /// What was typed names the point; from now on Enter keeps readings.
-    void leaveField() {
+    static bool isCalled(const GoodNet& point, const QString& text) {
+        return point.net.compare(text.trimmed(), Qt::CaseInsensitive) == 0;
+    }
+    /// From now on Enter keeps readings.
+    void choose(const QString& net) {
+        if (net != m_meter.target().net) m_meter.setTarget({.net = net});
         if (auto* keys = around<BenchKeysWidget>(this)) keys->takeFocus();
+    }
+    /// The probe may lie on the point that was typed: the same press keeps what the meter shows.
+    void measure() {
+        const auto isTyped = [this](const GoodNet& point) { return isCalled(point, m_point.text()); };
+        const auto known = std::ranges::find_if(m_meter.points(), isTyped);
+        choose(known == m_meter.points().end() ? m_point.trimmed() : known->net);
+        m_meter.save();
     }
 
     View keep() {
@@ -232,11 +238,11 @@ private:
         const QString save = m_meter.goodBoard() ? tr("Save as a good board reading") : tr("Save reading");
         const View type = when(!m_meter.isManual(),
                                [this] { return besideOther(tr("Type it in"), "dialpad", [this] { m_meter.choose("manual"); }); });
-        return Row{{Button{blocked.isEmpty() ? save : blocked, blocked.isEmpty() ? Action([this] { m_meter.save(); }) : Action(),
-                           "save"}
-                        .expand(),
-                    type},
-                   8};
+        const Action act = [this] { m_meter.save(); };
+        const View button = m_meter.isDoubtful() ? View(OutlinedButton{blocked, act, "save"})
+                            : blocked.isEmpty()  ? View(Button{save, act, "save"})
+                                                 : View(Button{blocked, {}, "save"});
+        return Row{{View(button).expand(), type}, 8};
     }
     View keypad() {
         const auto key = [this](const QString& sign) {

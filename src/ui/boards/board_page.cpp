@@ -11,6 +11,7 @@
 #include "ui/shared/shop.h"
 #include "ui/shared/thumbnail.h"
 #include "ui/shared/ui_prefs.h"
+#include "util/joined.h"
 #include "util/worker.h"
 
 namespace ui {
@@ -27,8 +28,11 @@ public:
           m_mark(std::move(mark)),
           m_file(std::move(file)),
           m_whom(std::move(whom)) {
+        if (const ManualEntry* entry = store().manuals().find(m_file.manualId))
+            m_model = {.brand = entry->brand, .model = entry->model};
         m_look.bounds = m_board.bounds;
         if (uiPrefs().mirroredBoards.contains(m_mark)) m_look.mirror();
+        if (job()) begin();
         shortcut(QKeySequence("Ctrl+F"), [this] { m_search.focusAll(); });
         shortcut(QKeySequence("Space"), [this] { m_look.turnOver(); });
         shortcut(QKeySequence("N"), [this] { stepPad(1); });
@@ -50,7 +54,12 @@ protected:
 
 private:
     const Job* job() const { return store().job(m_whom.jobId); }
-    const Device* device() const { return store().device(m_whom.deviceId); }
+    /// Of a board that was opened for no device the library knows the model.
+    const Device* device() const {
+        const Device* device = store().device(m_whom.deviceId);
+        return device || m_model.model.isEmpty() ? device : &m_model;
+    }
+    QList<GoodNet> goodNets() const { return device() ? measuringList(store(), *device()) : QList<GoodNet>(); }
     /// Asked again and again for the same few of perhaps 300,000 nets.
     int netOf(const QString& name) {
         const auto known = m_netRows.constFind(name);
@@ -81,7 +90,10 @@ private:
 
     // What the user does.
     std::vector<Suggestion> find(const QString& text);
+    void takeFirst();
     void pick(QPointF at);
+    void mark(int pin);
+    int padOf(int net) const;
     void selectPin(int pin);
     void selectPart(int part);
     void selectNet(int net);
@@ -89,6 +101,9 @@ private:
     void revealPad();
     void show(const QRectF& area, BoardSide side);
     void stepPad(int by);
+    BenchTarget targetAt(int pin) const;
+    void begin();
+    void beginAt(int pad);
     void nextPoint(std::optional<ReadingKind> kind = {}, bool asked = true);
     Flow showSchematic(QString manualId);
     Flow addNote();
@@ -100,6 +115,8 @@ private:
     const QString m_mark;  // knows these bytes again, whatever the file is called
     const OpenedFile m_file;
     const OpenedFor m_whom;
+    Device m_model;
+    const std::shared_ptr<BenchWork> m_work = BenchWork::of(store(), m_whom.jobId);
     Look m_look;
     TextValue m_search;
     QHash<QString, int> m_netRows;
@@ -129,7 +146,7 @@ void BoardPage::refreshScene() {
                                 .selected = color::text,
                                 .net = color::notice},
                      .font = fontOf(type::small)};
-    m_good = device() ? measuringList(store(), *device()) : QList<GoodNet>();
+    m_good = goodNets();
     if (m_showsGood)
         for (const GoodNet& good : m_good)
             if (const int net = netOf(good.net); net >= 0 && !scene.marks.contains(net))
@@ -172,7 +189,8 @@ View BoardPage::build() {
     return PageFrame{.title = m_file.title,
                      .body = Column{{toolbar(), View(content).expand()}, 0},
                      .actions = {keepButton(m_file, m_whom.deviceId)},
-                     .picture = true};
+                     .picture = true,
+                     .subtitle = joined({job() ? job()->number : QString(), device() ? device()->title() : QString()})};
 }
 
 View BoardPage::toolbar() {
@@ -251,6 +269,7 @@ View BoardPage::panel() {
         {Field{.value = &m_search,
                .label = tr("Part, pin or net"),
                .icon = "search",
+               .onSubmit = [this] { takeFirst(); },
                .suggest = [this](const QString& text) { return find(text); }}
              .pad(12, 8, 12, 0),
          Scroll{Column{{when(m_measures, [this] { return bench(); }), selection(), toMeasure(), notes(), photos()}, 12}.pad(12)}
@@ -259,9 +278,8 @@ View BoardPage::panel() {
 }
 
 View BoardPage::bench() {
-    const bool hasPin = m_pin >= 0 && m_board.parts[m_part].pinCount > 1;
-    const QString pin = hasPin ? m_board.pinName(m_board.pins[m_pin]) : QString();
-    const BenchTarget target{m_board.netName(m_net), m_part < 0 ? QString() : m_board.parts[m_part].name, pin};
+    const BenchTarget target =
+        m_pin >= 0 ? targetAt(m_pin) : BenchTarget{m_board.netName(m_net), m_part < 0 ? QString() : m_board.parts[m_part].name};
     return benchBeside(m_whom.jobId, m_whom.deviceId, m_file.title, target,
                        [this](std::optional<ReadingKind> kind) { nextPoint(kind, false); });
 }
@@ -443,6 +461,13 @@ std::vector<Suggestion> BoardPage::find(const QString& text) {
     return found;
 }
 
+void BoardPage::takeFirst() {
+    if (m_search.isBlank()) return focusIn("board");
+    const std::vector<Suggestion> found = find(m_search.text());
+    if (found.empty()) return m_search.setError(tr("Nothing found"));
+    found.front().onChosen(this);
+}
+
 /// What was clicked stays where it is: a second click must meet it again.
 void BoardPage::pick(QPointF at) {
     m_pin = m_map->pinAt(at, side(), 8 / m_look.lens().scale);
@@ -458,11 +483,15 @@ void BoardPage::takeKeys() {
     if (!InputHabit::get().keyboard) focusIn("board");
 }
 
+void BoardPage::mark(int pin) {
+    m_pin = pin;
+    m_part = m_board.pins[pin].part;
+    m_net = m_board.pins[pin].net;
+}
+
 void BoardPage::selectPin(int pin) {
     const BoardPin& picked = m_board.pins[pin];
-    m_pin = pin;
-    m_part = picked.part;
-    m_net = picked.net;
+    mark(pin);
     show(QRectF(picked.at(), QSizeF()).adjusted(-20, -20, 20, 20), picked.side);
     revealPad();
 }
@@ -484,12 +513,15 @@ void BoardPage::selectPart(int part) {
     show(picked.box, picked.throughHole ? BoardSide::both : picked.side);
 }
 
-/// Its first pad on the side that is seen, if there is one.
-void BoardPage::selectNet(int net) {
+/// The first one on the side that is seen, if there is one; -1: the net has none.
+int BoardPage::padOf(int net) const {
     const auto pins = m_board.pinsOfNet(net);
     const auto here = std::ranges::find_if(pins, [this](int pin) { return isSeen(m_board.pins[pin].side, side()); });
-    if (here != pins.end()) return selectPin(*here);
-    if (!pins.empty()) return selectPin(pins.front());
+    return here != pins.end() ? *here : pins.empty() ? -1 : pins.front();
+}
+
+void BoardPage::selectNet(int net) {
+    if (const int pad = padOf(net); pad >= 0) return selectPin(pad);
     m_net = net;
     rebuild();
 }
@@ -508,13 +540,49 @@ void BoardPage::stepPad(int by) {
     selectPin(pins[size_t((at + by + count) % count)]);
 }
 
-/// The next point after the selected one that has no reading on this job. While the first board of a model is measured
-/// nothing is said of the missing ones, unless the user asked.
+// ---- what is measured next -------------------------------------------------------------------------
+
+BenchTarget BoardPage::targetAt(int pin) const {
+    const BoardPin& pad = m_board.pins[pin];
+    const BoardPart& part = m_board.parts[pad.part];
+    return {m_board.netName(pad.net), part.name, part.pinCount > 1 ? m_board.pinName(pad) : QString()};
+}
+
+/// Where the job's measuring stands, else at its first open point.
+void BoardPage::begin() {
+    if (m_work->target.net.isEmpty()) {
+        m_good = goodNets();
+        m_work->proposed.clear();
+        return nextPoint({}, false);
+    }
+    const int net = netOf(m_work->target.net);
+    const auto pins = m_board.pinsOfNet(net);
+    const auto left = std::ranges::find(pins, m_work->target, [this](int pin) { return targetAt(pin); });
+    beginAt(left != pins.end() ? *left : padOf(net));
+}
+
+/// The picture stays where it is: nobody asked for the point.
+void BoardPage::beginAt(int pad) {
+    if (pad < 0) return;
+    mark(pad);
+    if (!isSeen(m_board.pins[pad].side, side())) m_look.turnOver();
+    m_look.keep(m_board.pins[pad].at());
+    m_work->target = targetAt(pad);
+    rebuild();
+}
+
+/// Goes on after the selected point. While the first board of a model is measured nothing is said of missing ones, unless the
+/// user asked.
 void BoardPage::nextPoint(std::optional<ReadingKind> kind, bool asked) {
     QList<GoodNet> points = m_good;
     points.removeIf([this](const GoodNet& point) { return netOf(point.net) < 0; });
-    if (const auto next = nextToMeasure(points, m_board.netName(m_net), job(), kind)) return selectNet(netOf(next->net));
-    if (asked || isListFor(points, m_whom.jobId))
+    const bool begins = !asked && m_work->isProposed();
+    const auto [point, endsRound] = m_work->next(points, begins ? QString() : m_board.netName(m_net), job(), kind);
+    if (begins) return point ? beginAt(padOf(netOf(point->net))) : void();
+    if (point) selectNet(netOf(point->net));
+    if (endsRound)
+        snack(this, tr("All points are measured."));
+    else if (!point && asked)
         snack(this,
               points.isEmpty() ? tr("Nothing was measured on a good board of this model yet.") : tr("All points are measured."));
 }

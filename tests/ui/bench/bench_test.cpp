@@ -2,6 +2,7 @@
 #include "support/desk_fixture.h"
 #include "support/pictures.h"
 #include "support/test_cameras.h"
+#include "ui/bench/bench.h"
 #include "ui/boards/boards.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
@@ -20,9 +21,12 @@ public:
         m_again.stop();
         setLink(MeterLink::off);
     }
-    /// Long enough for the value to settle.
     void show(double millivolts) {
-        m_shown = millivolts;
+        show({.value = millivolts, .unit = "mV", .mode = MeterMode::diode, .decimals = 1});
+    }
+    /// Long enough for the value to settle.
+    void show(const MeterReading& reading) {
+        m_shown = reading;
         for (int i = 0; i < 3; ++i) tell();
         m_again.start();
         drive::settle();
@@ -31,11 +35,12 @@ public:
 private:
     void tell() {
         s_time = s_time + std::chrono::milliseconds(400);
-        emit heard(QByteArray::number(m_shown));
-        emit reading({.value = m_shown, .unit = "mV", .mode = MeterMode::diode, .time = s_time, .decimals = 1});
+        m_shown.time = s_time;
+        emit heard(QByteArray::number(*m_shown.value));
+        emit reading(m_shown);
     }
     QTimer m_again;
-    double m_shown = 0;
+    MeterReading m_shown;
     static inline DateTime s_time = DateTime::local(2026, 1, 1);
 };
 
@@ -58,7 +63,7 @@ protected:
         job = store->createJob("anna", "phone", "Dead").id;
     }
     ~BenchTest() override {
-        ui::closeBenchWindows();
+        for (const BenchTool tool : {BenchTool::meter, BenchTool::camera}) ui::bringBack(tool);
         ui::Navigator::of(&desk).closeAll();
         drive::settle();
         setMeterFactory({});
@@ -72,7 +77,7 @@ protected:
         return nullptr;
     }
 
-    static constexpr int points = 20;
+    static constexpr int points = 40;
     QPointer<FakeMeter> meter;
     TestCameras cameras;
     QString job, goodJob;
@@ -93,30 +98,63 @@ int whiteIn(const QImage& picture) {
     return white;
 }
 
-TEST_F(BenchTest, aBoardIsMeasuredWithOneKeyForEachPoint) {
-    QByteArray file = "str_length:\nFormat:\n0 0\n2000 0\n2000 1200\n0 1200\n0 0\nParts:\nU1 5 20\nPins:\n";
-    for (int i = 0; i < points; ++i) file += QString("%1 %2 0 1 %3\n").arg(200 + i % 5 * 300).arg(200 + i / 5 * 200).arg(net(i)).toLatin1();
+/// The voltages that real meters sent; some follow their like, as on dead rails.
+QList<MeterReading> recordedVoltages() {
+    QFile file(QStringLiteral(TEST_FILES "/meter_frames.tsv"));
+    EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+    QList<MeterReading> readings;
+    for (const QByteArray& line : file.readAll().split('\n')) {
+        const QByteArray frame = QByteArray::fromHex(line.left(line.indexOf('\t')));
+        for (const auto read : {readUsbFrame, readTextFrame, readWordFrame})
+            if (const auto reading = read(frame); reading && reading->mode == MeterMode::dcVolts && reading->value && !reading->hold && !reading->rel)
+                readings << *reading;
+    }
+    return readings;
+}
+
+/// Both hands hold probes: before the repair and after it, at the job's own bench and at the one beside its board.
+TEST_F(BenchTest, eachValueStandsAtItsOwnPointThoughOnlyEnterIsPressed) {
+    QByteArray file = "str_length:\nFormat:\n0 0\n2000 0\n2000 1200\n0 1200\n0 0\nParts:\nU1 5 40\nPins:\n";
+    for (int i = 0; i < points; ++i) file += QString("%1 %2 0 1 %3\n").arg(200 + i % 8 * 200).arg(200 + i / 8 * 200).arg(net(i)).toLatin1();
     QFile written(path("board.brd"));
     ASSERT_TRUE(written.open(QIODevice::WriteOnly));
     written.write(file);
     written.close();
     BenchPrefs::of(*store).meter = "ut61e";
+    const QString other = store->createJob("anna", "good", "Another one").id;
     Chooser chooser({path("board.brd")});
     showDesk();
-    start(ui::pickAndOpenFile(&desk, {"phone", job}));
-    ASSERT_TRUE(drive::waitUntil([&] { return shows("Select a net on the board") && meter; }));
-    type("Part, pin or net", "u1 1");
-    drive::press(desk, Qt::Key_Return);
-    for (int i = 0; i < points; ++i) {
-        meter->show(401 + i);
-        ASSERT_TRUE(shows("Save reading")) << i;
-        if (i == 3) drive::grab(desk, "bench_board");
-        drive::press(desk, Qt::Key_Return);
+    const auto open = [&](const QString& jobId, bool board) {
+        ui::Navigator::of(&desk).closeAll();
+        drive::settle();
+        board ? start(ui::pickAndOpenFile(&desk, {"phone", jobId})) : start(ui::showBench(&desk, jobId));
+        ASSERT_TRUE(drive::waitUntil([&] { return meter; }));
+    };
+    const QList<MeterReading> recorded = recordedVoltages();
+    ASSERT_GT(recorded.size(), 15);
+    open(job, false);
+    for (int i = 0; i < 2 * points; ++i) {
+        SCOPED_TRACE(i);
+        if (i % 25 == 17) {
+            open(other, false);
+            meter->show(recorded[i % recorded.size()]);
+            open(job, i < points);
+        }
+        const MeterReading& reading = recorded[i % recorded.size()];
+        meter->show(reading);
+        if (i == 20) drive::grab(desk, "bench_board");
+        const bool isInDoubt = shows("Move the probe to the new net");
+        for (int press = 0; press < 1 + isInDoubt; ++press) {
+            if (isInDoubt) QTest::qWait(450);
+            drive::press(desk, Qt::Key_Return);
+        }
         ASSERT_EQ(readings().size(), i + 1);
-        EXPECT_EQ(readings().last().net, net(i));
-        EXPECT_EQ(readings().last().expected, QString::number(400 + i));
+        EXPECT_EQ(readings().last().net, net(i % points));
+        EXPECT_EQ(readings().last().value, valueFor(reading, ReadingKind::voltage));
+        EXPECT_EQ(shows("All points are measured."), i % points == points - 1);
+        if (shows("All points are measured.")) ui::Navigator::of(&desk).closeSnack();
     }
-    EXPECT_TRUE(shows("All points are measured."));
+    EXPECT_TRUE(store->job(other)->readings.isEmpty());
     // However the window is drawn, the meter stays connected.
     const QPointer<FakeMeter> connected = meter;
     for (const int width : {800, 600}) {
@@ -124,6 +162,32 @@ TEST_F(BenchTest, aBoardIsMeasuredWithOneKeyForEachPoint) {
         drive::grab(desk, QString("bench_board_%1").arg(width));
     }
     EXPECT_TRUE(connected && connected == meter);
+}
+
+TEST_F(BenchTest, aLookAtAnotherJobChangesNothing) {
+    store->takeJob(job);
+    store->takeJob(goodJob);
+    class Page : public ui::Screen {
+        ui::View build() override { return ui::benchPage(); }
+    } page;
+    drive::show(page);
+    drive::click(page, store->job(job)->number + "  ·  Fairwind Pocket 5");
+    drive::click(page, "Type it in");
+    EXPECT_EQ(drive::findField(page, "Point")->property("text"), net(0)) << "the first open one";
+    drive::click(page, "Ω");
+    drive::click(page, "kΩ");
+    drive::click(page, "This board works: keep its readings as good");
+    drive::type(page, "Point", "TP12");
+    cameras.show(board(Qt::red));
+    drive::click(page, "Freeze");
+    drive::click(page, store->job(goodJob)->number + " · Works");
+    EXPECT_TRUE(drive::shows(page, "Freeze")) << "no picture of another job's board";
+    EXPECT_FALSE(drive::isOn(page, "kΩ") || drive::isOn(page, "This board works: keep its readings as good"));
+    drive::click(page, store->job(job)->number + " · Dead");
+    for (const Qt::Key key : {Qt::Key_4, Qt::Key_7, Qt::Key_Return}) drive::press(page, key);
+    ASSERT_EQ(readings().size(), 1);
+    EXPECT_EQ(readings()[0].where() + ' ' + readings()[0].value, "TP12 47000");
+    EXPECT_TRUE(readings()[0].goodBoard);
 }
 
 TEST_F(BenchTest, valuesAreTypedAndWhatWasKeptCanBeTakenBack) {
@@ -226,7 +290,7 @@ TEST_F(BenchTest, aPictureIsTakenDrawnOnAndFoundAgain) {
     drive::grab(desk, "bench_camera");
 }
 
-TEST_F(BenchTest, toolsInWindowsOfTheirOwnGoWithTheLastBench) {
+TEST_F(BenchTest, toolsInWindowsOfTheirOwnComeAndGoWithTheBench) {
     BenchPrefs::of(*store).meter = "ut61e";
     showDesk();
     start(ui::showBench(&desk, job));
@@ -241,8 +305,10 @@ TEST_F(BenchTest, toolsInWindowsOfTheirOwnGoWithTheLastBench) {
     meter->show(412.5);
     drive::grab(*window("Camera"), "bench_window_camera");
     drive::grab(*window("Meter"), "bench_window_meter");
-    drive::click(*window("Meter"), "Save reading");
-    EXPECT_EQ(readings().size(), 1);
+    drive::type(*window("Meter"), "Point", net(7).toLower());
+    drive::press(*window("Meter"), Qt::Key_Return);
+    ASSERT_EQ(readings().size(), 1) << "the press that names the point keeps the value there";
+    EXPECT_EQ(readings()[0].net, net(7));
 
     window("Camera")->resize(500, 700);
     click("Bring it back");
@@ -254,6 +320,15 @@ TEST_F(BenchTest, toolsInWindowsOfTheirOwnGoWithTheLastBench) {
     ui::Navigator::of(&desk).closeAll();
     store->editJob(job, [](Job& edited) { edited.problem = "Wet"; });
     EXPECT_TRUE(drive::waitUntil([&] { return !window("Meter") && !window("Camera") && !cameras.last && !meter; }));
+
+    start(ui::showBench(&desk, goodJob));
+    EXPECT_TRUE(drive::waitUntil([&] { return window("Meter") && window("Camera"); }));
+    window("Camera")->close();
+    ui::Navigator::of(&desk).closeAll();
+    drive::settle();
+    start(ui::showBench(&desk, job));
+    EXPECT_TRUE(drive::waitUntil([&] { return window("Meter"); }));
+    EXPECT_FALSE(window("Camera")) << "it was closed by hand";
 }
 
 TEST_F(BenchTest, whatAMeterSendsIsShownBesideWhatWasUnderstood) {

@@ -105,10 +105,14 @@ TEST_F(BoardsTest, aReadingIsTypedWhereverTheKeyboardIs) {
     start(ui::pickAndOpenFile(&desk, {"phone", job}));
     ASSERT_TRUE(waitFor("Board"));
     drive::settle();
-    type("Part, pin or net", "u1 2");
+    type("Part, pin or net", "missing");
+    drive::press(desk, Qt::Key_Return);
+    EXPECT_EQ(noteAt("Part, pin or net"), "Nothing found");
+    type("Part, pin or net", "gn");
+    drive::press(desk, Qt::Key_Return);
+    type("Part, pin or net", "da");  // the first match, whatever was typed
     drive::press(desk, Qt::Key_Return);
     EXPECT_TRUE(shows("SDA"));
-    drive::find(desk, "Board")->setFocus();
     for (const Qt::Key key : {Qt::Key_Minus, Qt::Key_1, Qt::Key_Period, Qt::Key_2, Qt::Key_Return}) drive::press(desk, key);
     ASSERT_EQ(store->job(job)->readings.size(), 2);
     EXPECT_EQ(store->job(job)->readings.last().net, "SDA");
@@ -230,6 +234,20 @@ TEST(Look, keepsInSightWhatMattersWhenTheWindowShrinks) {
     look.keep({1400, 500});
     look.setView({300, 500});
     EXPECT_TRUE(sees({1400, 500})) << "the selected pin";
+}
+
+TEST_F(BoardsTest, aBoardOfTheLibraryShowsWhatItsModelShould) {
+    QFile board(path("board.brd"));
+    ASSERT_TRUE(board.open(QIODevice::ReadOnly));
+    await(store->addManualFile(board.readAll(), "brd", "Fairwind", "Pocket 5", "Main board"));
+    drive::show(library);
+    drive::click(library, "Main board");
+    ASSERT_TRUE(drive::waitUntil([&] { return drive::shows(library, "To measure"); }));
+    EXPECT_TRUE(drive::shows(library, "Fairwind Pocket 5"));
+    drive::press(library, Qt::Key_M);
+    EXPECT_TRUE(drive::shows(library, "512 mV"));
+    drive::finishWork();
+    drive::grab(library, "board_of_library");
 }
 
 TEST_F(BoardsTest, aBrokenBoardIsToldAndNothingOpens) {
