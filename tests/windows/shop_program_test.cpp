@@ -1,0 +1,110 @@
+#include <gtest/gtest.h>
+#include <windows.h>
+
+#include <QDir>
+#include <QProcess>
+#include <QThread>
+
+#include "store/app_store.h"
+#include "store/demo_data.h"
+#include "support/await.h"
+#include "ui/pages.h"
+#include "util/files.h"
+
+using ui::Destination;
+
+namespace {
+
+const QString shop = qEnvironmentVariable("APPDATA") + "/Tinkerloft", dataFile = shop + "/tinkerloft_data.json";
+
+/// The very program that the shops get, while somebody uses it.
+class Running {
+public:
+    /// Begins on this page, where its user was the last time.
+    explicit Running(Destination page) {
+        writeFile(shop + "/ui_prefs.json", QString(R"({"page":%1})").arg(int(page)).toUtf8());
+        m_program.setProcessChannelMode(QProcess::ForwardedChannels);
+        m_program.start(QCoreApplication::applicationDirPath() + "/../tinkerloft.exe");
+    }
+    ~Running() { m_program.kill(), m_program.waitForFinished(); }
+
+    /// Until it shows its window and answers; false when it has ended.
+    bool isReady() {
+        while (!m_window || !IsWindowVisible(m_window)) {
+            if (m_program.waitForFinished(100)) return false;
+            m_window = FindWindowW(nullptr, L"Tinkerloft");
+        }
+        return goesOn(1);
+    }
+    /// Whether it does so after these seconds, and still answers.
+    bool goesOn(int seconds) {
+        return !m_program.waitForFinished(1000 * seconds) && SendMessageTimeoutW(m_window, WM_NULL, 0, 0, 0, 20000, nullptr);
+    }
+    /// As a click on the cross does. It lets go of its data.
+    bool closes() {
+        PostMessageW(m_window, WM_CLOSE, 0, 0);
+        return m_program.waitForFinished() && m_program.exitStatus() == QProcess::NormalExit && m_program.exitCode() == 0 &&
+               !QFile::exists(shop + "/tinkerloft.lock");
+    }
+
+private:
+    QProcess m_program;
+    HWND m_window = nullptr;
+};
+
+QByteArray contentOf(const QString& path) {
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+/// The shop lies where the program looks for it, so a computer that has one runs no such test.
+class ShopProgram : public testing::Test {
+protected:
+    ShopProgram() {
+        if (QFile::exists(dataFile)) qFatal("This computer has a shop of its own in %s", qPrintable(shop));
+        QDir().mkpath(shop);
+    }
+    ~ShopProgram() override { QDir(shop).removeRecursively(); }
+
+    static void makeShop(const QString& language = "en") {
+        const auto store = await(AppStore::openIn(shop));
+        store->updateSettings([&](AppSettings& settings) {
+            settings.setupDone = true;
+            settings.language = language;
+        });
+        loadDemoData(*store);
+        await(store->close());
+    }
+};
+
+TEST_F(ShopProgram, startsOnANewComputer) {
+    Running program(Destination::today);
+    EXPECT_TRUE(program.isReady());
+    EXPECT_TRUE(program.closes());
+}
+
+TEST_F(ShopProgram, endsOnNoPageByItself) {
+    makeShop();
+    for (int page = int(Destination::today); page <= int(Destination::schematics); ++page) {
+        Running program{Destination(page)};
+        EXPECT_TRUE(program.isReady()) << "page " << page;
+        EXPECT_TRUE(program.closes()) << "page " << page;
+    }
+}
+
+TEST_F(ShopProgram, goesOnWhenItsBackgroundWorkFails) {
+    makeShop("de");  // the texts that come with the program are new then, and saved
+    const QByteArray before = contentOf(dataFile);
+    QFile scanned(dataFile);  // by a virus scanner
+    ASSERT_TRUE(scanned.open(QIODevice::ReadOnly));
+    Running program(Destination::today);
+    ASSERT_TRUE(program.isReady());
+    EXPECT_TRUE(program.goesOn(4));
+    EXPECT_EQ(contentOf(dataFile), before) << "nothing had failed";
+    scanned.close();
+    for (int tries = 0; contentOf(dataFile) == before && tries < 100; ++tries) QThread::msleep(100);
+    EXPECT_NE(contentOf(dataFile), before) << "what could not be saved is lost";
+    EXPECT_TRUE(program.closes());
+}
+
+}  // namespace
