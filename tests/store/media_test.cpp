@@ -55,6 +55,24 @@ TEST_F(StoreTest, AFileGoesWithTheLastRecordThatNamesIt) {
     EXPECT_FALSE(QFile::exists(store->mediaFile(shared)));
 }
 
+TEST_F(StoreTest, RecordsThatWereReadAheadTakeThePlaceOfOthers) {
+    const QString job = store->createJob({}, {}, "Broken").id;
+    await(store->addPhoto(job, "photo", "jpg"));
+    const QString old = store->mediaFile(store->job(job)->photos[0].file);
+    const QString photo = await(store->saveMedia("photo", "j", "jpg"));
+    ShopData next;
+    next.jobs.append({.id = "j", .customerId = "c", .photos = {{.file = photo}}});
+    const std::function<void()> use = await(store->readAhead(next));
+    use();
+    store->apply(next);
+    store->changed();
+    ASSERT_TRUE(await(store->flush()));
+    EXPECT_EQ(store->jobsOfCustomer("c").size(), 1);
+    EXPECT_TRUE(store->namesMedia(photo));
+    EXPECT_TRUE(QFile::exists(store->mediaFile(photo)));
+    EXPECT_FALSE(QFile::exists(old));
+}
+
 TEST_F(StoreTest, MediaIsRefusedWhileReadOnly) {
     auto other = open();
     EXPECT_THROW(await(other->saveMedia("photo", "receipt", "jpg")), ShopError);
