@@ -148,7 +148,7 @@ QCoro::Task<bool> MainHost::welcome(SessionPtr session) {
         });
         if (!here) co_return false;
     }
-    session->say("welcome", [&](JsonWriter& json) {
+    const auto more = [&](JsonWriter& json) {
         json.key("proto").value(kProtocol);
         json.key("now").value(nowInMillis());
         json.key("seq").value(m_journal->lastSeq());
@@ -159,7 +159,8 @@ QCoro::Task<bool> MainHost::welcome(SessionPtr session) {
             m_sync->tellWithFullCopy(json, session->pcId, session->place, m_state);
         else
             write(json.key("changes"), m_journal->since(lastSeq));
-    }, std::move(all));
+    };
+    session->say("welcome", more, std::move(all));
     session->nonce.clear();
 
     // A PC that lost its line comes back before we know that it was gone.

@@ -281,7 +281,8 @@ QStringList writeBackup(const QString& path, const ShopData& data, const BackupW
     QFileInfoList media = mediaFiles(how.mediaDir);
     if (how.namedMediaOnly) {
         const QStringList names = mediaIn(data);
-        media.removeIf([named = QSet(names.begin(), names.end())](const QFileInfo& file) { return !named.contains(file.fileName()); });
+        const QSet<QString> named(names.begin(), names.end());
+        media.removeIf([&](const QFileInfo& file) { return !named.contains(file.fileName()); });
     }
     QStringList missing;
     for (;;) {

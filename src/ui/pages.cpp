@@ -59,7 +59,8 @@ View destinationPage(Destination destination) {
 
 static ReadPart readScreensAhead(ShopCopy shop) {
     std::vector<ReadPart> parts;
-    for (const auto read : {&readJobsAhead, &readSearchAhead, &readCustomersAhead, &readDevicesAhead}) parts.push_back(read(shop));
+    for (const auto read : {&readJobsAhead, &readSearchAhead, &readCustomersAhead, &readDevicesAhead})
+        parts.push_back(read(shop));
     parts.push_back(CustomerFinder::readAhead(shop));
     std::vector<std::function<void()>> read;
     for (ReadPart& part : parts) read.push_back(co_await part);
