@@ -140,7 +140,7 @@ bool Journal::prune(DateTime now) {
     QSet<std::pair<RecordKey, QString>> seen;  // and who made one
     QList<RecordChange> kept;
     for (qsizetype i = m_entries.size() - 1; i >= 0; --i) {
-        const RecordChange& entry = m_entries[i];
+        const RecordChange& entry = m_entries.at(i);
         const std::pair author(entry.key, entry.pcId);
         if (!followed.contains(entry.key) || !seen.contains(author)) kept << entry;
         seen << author;
@@ -203,9 +203,12 @@ void appendTo(const QString& path, const QByteArray& lines) {
 }  // namespace
 
 QCoro::Task<std::unique_ptr<Journal>> JournalFile::open(DateTime now) {
-    Lines lines = co_await onWorker([path = m_path] { return readLines(path); });
-    auto journal = std::make_unique<Journal>(now, std::move(lines.entries));
-    m_writeAll = lines.damaged;
+    std::unique_ptr<Journal> journal;
+    m_writeAll = co_await onWorker([&, path = m_path] {
+        Lines lines = readLines(path);
+        journal = std::make_unique<Journal>(now, std::move(lines.entries));
+        return lines.damaged;
+    });
     m_pruned = {};
     co_await save(*journal);
     co_return journal;
@@ -214,9 +217,13 @@ QCoro::Task<std::unique_ptr<Journal>> JournalFile::open(DateTime now) {
 QCoro::Task<> JournalFile::save(Journal& journal) {
     if (const DateTime now = DateTime::now(); !sameDay(now, m_pruned)) {
         m_pruned = now;
-        // Whoever was off for months may have yet to hear that another PC took its place, and needs what came before.
-        const auto newest = std::ranges::max_element(journal.entries(), {}, &RecordChange::at);
-        if (newest != journal.entries().end()) m_writeAll |= journal.prune(std::min(now, newest->at));
+        Journal pruned = journal;
+        m_writeAll |= co_await onWorker([&] {
+            // Whoever was off for months may have yet to hear that another PC took its place, and needs what came before.
+            const auto newest = std::ranges::max_element(pruned.entries(), {}, &RecordChange::at);
+            return newest != pruned.entries().end() && pruned.prune(std::min(now, newest->at));
+        });
+        journal = std::move(pruned);
     }
     const qint64 last = journal.lastSeq();
     if (!m_writeAll && last == journal.savedSeq()) co_return;
