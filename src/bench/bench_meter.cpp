@@ -271,7 +271,7 @@ void BenchMeter::keep(const MeterReading& reading) {
     if (good) kept.expected = storedNumber(*kind, good->median);
     kept.goodBoard = goodBoard();
     m_store.addReading(m_jobId, kept);
-    m_lastSaved = kept;
+    m_work->lastSaved = kept;
     m_typed.clear();
     next();
     emit changed();

@@ -15,22 +15,24 @@ struct BenchTarget {
 /// Where the measuring of a job stands. All its benches share it while the program runs: a look at another job or page
 /// changes nothing.
 struct BenchWork {
+    /// What has no job has one in common.
     static std::shared_ptr<BenchWork> of(const AppStore& store, const QString& jobId);
 
     struct Step {
         std::optional<GoodNet> point;
         bool endsRound = false;  ///< all are measured
     };
-    /// Goes on to the next open point after this net, or to the first one. Once all are measured they are gone through
-    /// again, as after the repair.
+    /// The next open point after this net, or the first one. Once all are measured they are gone through again, as after the
+    /// repair.
     Step next(const QList<GoodNet>& points, const QString& after, const Job* job, std::optional<ReadingKind> kind);
     /// Nobody chose the point: it may become another one once the meter measures something else.
     bool isProposed() const { return target.net == proposed; }
 
     BenchTarget target;
-    QString proposed;
-    bool isRepeated = false;
-    std::optional<MeterReading> held;  ///< what the meter showed at the point before
+    QString proposed;                  ///< where the bench began by itself
+    bool isRepeated = false;           ///< they are gone through again
+    std::optional<MeterReading> held;  ///< what the meter showed at the point before, until the probe moves
+    std::optional<BoardReading> lastSaved;
     bool goodBoard = false;
     MeterMode manualMode{};
     QString manualUnit;
@@ -57,10 +59,10 @@ public:
     std::function<void()> onNext;  ///< moves the bench to its next point; none where there is no list of them
 
     void choose(const QString& id, bool remember = true);
-    void chooseFound(const QString& id);   ///< one of found()
-    void startLast();                      ///< the meter that was used last
+    void chooseFound(const QString& id);  ///< one of found()
+    void startLast();                     ///< the meter that was used last
     void release();
-    void begin();                          ///< where the job's measuring stands, else at its first open point
+    void begin();  ///< where the job's measuring stands, else at its first open point
     void setTarget(const BenchTarget& target);
     /// Keeps what the meter shows. What blocked() doubts is only kept by a second press, and never by a pedal that bounces.
     void save();
@@ -93,10 +95,10 @@ public:
     bool isStale() const;
     QString readingText() const;  ///< "0.512", "OL" or "–"
     QString unitText() const;
-    QString blocked() const { return obstacle().why; }    ///< why nothing can be kept now; empty: it can
+    QString blocked() const { return obstacle().why; }     ///< why nothing can be kept now; empty: it can
     bool isDoubtful() const { return obstacle().yields; }  ///< a second press keeps it all the same
     bool goodBoard() const { return m_work->goodBoard; }
-    const std::optional<BoardReading>& lastSaved() const { return m_lastSaved; }
+    const std::optional<BoardReading>& lastSaved() const { return m_work->lastSaved; }
 
 signals:
     void changed();
@@ -126,7 +128,6 @@ private:
     StableReading m_stability;
     QTimer m_silence;  ///< ends when no reading came for a second
     QElapsedTimer m_pressed;
-    bool m_insists = false;  ///< somebody asked for what is in doubt
+    bool m_insists = false;                          ///< somebody asked for what is in doubt
     mutable std::optional<QList<GoodNet>> m_points;  ///< until the store changes: a meter sends several readings a second
-    std::optional<BoardReading> m_lastSaved;
 };

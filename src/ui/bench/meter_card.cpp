@@ -222,6 +222,7 @@ private:
     }
     /// From now on Enter keeps readings.
     void choose(const QString& net) {
+        m_meter.work().proposed.clear();
         if (net != m_meter.target().net) m_meter.setTarget({.net = net});
         if (auto* keys = around<BenchKeysWidget>(this)) keys->takeFocus();
     }

@@ -1,14 +1,10 @@
+#include "ui/boards/board_page.h"
+
 #include <QCryptographicHash>
 #include <QKeyEvent>
 
-#include "bench/bench_meter.h"
 #include "boardview/board_file.h"
-#include "boardview/board_picture.h"
-#include "ui/boards/boards.h"
-#include "ui/boards/lens_canvas.h"
-#include "ui/kit/input_habit.h"
 #include "ui/shared/readings.h"
-#include "ui/shared/shop.h"
 #include "ui/shared/thumbnail.h"
 #include "ui/shared/ui_prefs.h"
 #include "util/joined.h"
@@ -19,115 +15,31 @@ namespace {
 
 constexpr int panelBesideFrom = 660, schematicBesideFrom = 1000, panelWidth = 330;
 
-/// One board: its picture, and beside it what is selected, measured and known of boards that work.
-class BoardPage : public ShopScreen {
-public:
-    BoardPage(std::shared_ptr<const BoardMap> map, QString mark, OpenedFile file, OpenedFor whom)
-        : m_map(std::move(map)),
-          m_board(m_map->board()),
-          m_mark(std::move(mark)),
-          m_file(std::move(file)),
-          m_whom(std::move(whom)) {
-        if (const ManualEntry* entry = store().manuals().find(m_file.manualId))
-            m_model = {.brand = entry->brand, .model = entry->model};
-        m_look.bounds = m_board.bounds;
-        if (uiPrefs().mirroredBoards.contains(m_mark)) m_look.mirror();
-        if (job()) begin();
-        shortcut(QKeySequence("Ctrl+F"), [this] { m_search.focusAll(); });
-        shortcut(QKeySequence("Space"), [this] { m_look.turnOver(); });
-        shortcut(QKeySequence("N"), [this] { stepPad(1); });
-        shortcut(QKeySequence("Shift+N"), [this] { stepPad(-1); });
-        shortcut(QKeySequence("M"), [this] { nextPoint(); });
-        shortcut(QKeySequence("F"), [this] { m_look.fit(); });
-        shortcut(QKeySequence("R"), [this] { m_look.turn(); });
-        focusIn("board");
-        m_look.onChange(this, [this] {
-            if (std::exchange(m_fromBelow, m_look.lens().fromBelow) != m_look.lens().fromBelow) rebuild();
-        });
-    }
+}  // namespace
 
-protected:
-    View build() override;
-    void keyPressEvent(QKeyEvent* event) override {
-        if (!benchTakesKey(this, *event) && !m_look.take(*event)) ShopScreen::keyPressEvent(event);
-    }
+BoardPage::BoardPage(std::shared_ptr<const BoardMap> map, QString mark, OpenedFile file, OpenedFor whom)
+    : m_map(std::move(map)), m_board(m_map->board()), m_mark(std::move(mark)), m_file(std::move(file)), m_whom(std::move(whom)) {
+    if (const ManualEntry* entry = store().manuals().find(m_file.manualId))
+        m_model = {.brand = entry->brand, .model = entry->model};
+    m_look.bounds = m_board.bounds;
+    if (uiPrefs().mirroredBoards.contains(m_mark)) m_look.mirror();
+    if (job()) begin();
+    shortcut(QKeySequence("Ctrl+F"), [this] { m_search.focusAll(); });
+    shortcut(QKeySequence("Space"), [this] { m_look.turnOver(); });
+    shortcut(QKeySequence("N"), [this] { stepPad(1); });
+    shortcut(QKeySequence("Shift+N"), [this] { stepPad(-1); });
+    shortcut(QKeySequence("M"), [this] { nextPoint(); });
+    shortcut(QKeySequence("F"), [this] { m_look.fit(); });
+    shortcut(QKeySequence("R"), [this] { m_look.turn(); });
+    focusIn("board");
+    m_look.onChange(this, [this] {
+        if (std::exchange(m_fromBelow, m_look.lens().fromBelow) != m_look.lens().fromBelow) rebuild();
+    });
+}
 
-private:
-    const Job* job() const { return store().job(m_whom.jobId); }
-    /// Of a board that was opened for no device the library knows the model.
-    const Device* device() const {
-        const Device* device = store().device(m_whom.deviceId);
-        return device || m_model.model.isEmpty() ? device : &m_model;
-    }
-    QList<GoodNet> goodNets() const { return device() ? measuringList(store(), *device()) : QList<GoodNet>(); }
-    /// Asked again and again for the same few of perhaps 300,000 nets.
-    int netOf(const QString& name) {
-        const auto known = m_netRows.constFind(name);
-        return known != m_netRows.constEnd() ? *known : *m_netRows.insert(name, m_board.findNet(name));
-    }
-    BoardSide side() const { return m_look.lens().fromBelow ? BoardSide::bottom : BoardSide::top; }
-    QString pinText(const BoardPin& pin) const;
-    QString placeOf(const BoardPin& pin) const;
-
-    // What is shown.
-    void refreshScene();
-    /// The last reading of this kind at a net of this board; nullptr: none.
-    const BoardReading* measured(int net, ReadingKind kind) const {
-        const auto found = m_measured.find({net, kind});
-        return found == m_measured.end() ? nullptr : &found->second;
-    }
-    QColor judged(const BoardReading& reading) const;
-    View toolbar();
-    View schematicTools(Action toggle);
-    View panel();
-    View bench();
-    View selection();
-    View comparison(const QString& net);
-    View pads();
-    View toMeasure();
-    View notes();
-    View photos();
-
-    // What the user does.
-    std::vector<Suggestion> find(const QString& text);
-    void takeFirst();
-    void pick(QPointF at);
-    void mark(int pin);
-    int padOf(int net) const;
-    void selectPin(int pin);
-    void selectPart(int part);
-    void selectNet(int net);
-    void takeKeys();
-    void revealPad();
-    void show(const QRectF& area, BoardSide side);
-    void stepPad(int by);
-    BenchTarget targetAt(int pin) const;
-    void begin();
-    void beginAt(int pad);
-    void nextPoint(std::optional<ReadingKind> kind = {}, bool asked = true);
-    Flow showSchematic(QString manualId);
-    Flow addNote();
-    void removeNote(const BoardNote& note);
-    void mirror();
-
-    const std::shared_ptr<const BoardMap> m_map;
-    const Board& m_board;
-    const QString m_mark;  // knows these bytes again, whatever the file is called
-    const OpenedFile m_file;
-    const OpenedFor m_whom;
-    Device m_model;
-    const std::shared_ptr<BenchWork> m_work = BenchWork::of(store(), m_whom.jobId);
-    Look m_look;
-    TextValue m_search;
-    QHash<QString, int> m_netRows;
-    std::shared_ptr<const LensPainter> m_painter;
-    QList<GoodNet> m_good;  // what boards that work show, in measuring order
-    std::map<std::pair<int, ReadingKind>, BoardReading> m_measured;
-    int m_net = -1, m_part = -1, m_pin = -1;
-    bool m_lines = true, m_measures = job(), m_showsGood = false, m_showsSchematic = false, m_fromBelow = false;
-    std::shared_ptr<OpenedPdf> m_schematic;   // read when it is first wanted
-    QString m_paper;                          // that was chosen last
-};
+void BoardPage::keyPressEvent(QKeyEvent* event) {
+    if (!benchTakesKey(this, *event) && !m_look.take(*event)) ShopScreen::keyPressEvent(event);
+}
 
 // ---- the picture -------------------------------------------------------------------------------
 
@@ -411,182 +323,6 @@ View BoardPage::photos() {
     return Column{{SectionTitle{tr("Photos")}, Wrap{each(job()->photos, picture), 8, 8}}, 6};
 }
 
-// ---- selecting -----------------------------------------------------------------------------------
-
-std::vector<Suggestion> BoardPage::find(const QString& text) {
-    constexpr size_t most = 12;
-    const QString wanted = text.trimmed();
-    std::vector<Suggestion> found;
-    if (wanted.isEmpty()) return found;
-    // The next key is for the board again, not for the field.
-    const auto choose = [this](void (BoardPage::*select)(int), int row) {
-        return [=, this] {
-            (this->*select)(row);
-            focusIn("board");
-        };
-    };
-    const auto addPart = [&](int row) {
-        const BoardPart& part = m_board.parts[row];
-        found.push_back({part.name, trn(part.pinCount, "1 pin", "{n} pins"), "memory", choose(&BoardPage::selectPart, row)});
-    };
-    const auto addPin = [&](const BoardPart& part, const QString& name) {
-        for (int pin = part.firstPin; pin < part.firstPin + part.pinCount && found.size() < most; ++pin)
-            if (const BoardPin& named = m_board.pins[pin]; m_board.pinName(named).compare(name, Qt::CaseInsensitive) == 0)
-                found.push_back({wanted.toUpper(), m_board.netName(named.net), "adjust", choose(&BoardPage::selectPin, pin)});
-    };
-    // "U5 A3", "U5-A3" and "U5.A3" name a pin; "CN-1" is a part.
-    static const QRegularExpression between("^[ .:-]+");
-    enum class Fit { part, pin, start };
-    for (const Fit fit : {Fit::part, Fit::pin, Fit::start})
-        for (size_t row = 0; row < m_board.parts.size() && found.size() < most / 2; ++row) {
-            const BoardPart& part = m_board.parts[row];
-            if (!part.pinCount) continue;
-            if (!wanted.startsWith(part.name, Qt::CaseInsensitive)) {
-                if (fit == Fit::start && part.name.startsWith(wanted, Qt::CaseInsensitive)) addPart(int(row));
-            } else if (wanted.size() == part.name.size()) {
-                if (fit == Fit::part) addPart(int(row));
-            } else if (fit == Fit::pin) {
-                QString pin = wanted.mid(part.name.size());
-                if (const auto blank = between.match(pin); blank.hasMatch()) addPin(part, pin.remove(0, blank.capturedLength()));
-            }
-        }
-    for (const bool atStart : {true, false})
-        for (int net = 0; net < m_board.nets.size() && found.size() < most; ++net) {
-            const auto at = m_board.nets[net].indexOf(wanted, 0, Qt::CaseInsensitive);
-            if (at < 0 || (at == 0) != atStart) continue;
-            const auto count = m_board.pinsOfNet(net).size();
-            found.push_back(
-                {m_board.nets[net], trn(double(count), "1 pad", "{n} pads"), "timeline", choose(&BoardPage::selectNet, net)});
-        }
-    return found;
-}
-
-void BoardPage::takeFirst() {
-    if (m_search.isBlank()) return focusIn("board");
-    const std::vector<Suggestion> found = find(m_search.text());
-    if (found.empty()) return m_search.setError(tr("Nothing found"));
-    found.front().onChosen(this);
-}
-
-/// What was clicked stays where it is: a second click must meet it again.
-void BoardPage::pick(QPointF at) {
-    m_pin = m_map->pinAt(at, side(), 8 / m_look.lens().scale);
-    m_part = m_pin < 0 ? m_map->partAt(at, side()) : m_board.pins[m_pin].part;
-    m_net = m_pin < 0 ? -1 : m_board.pins[m_pin].net;
-    m_look.keep(at);
-    revealPad();
-    rebuild();
-}
-
-/// After a click beside the board, the next key is for the board again. Who works by keyboard stays where he is.
-void BoardPage::takeKeys() {
-    if (!InputHabit::get().keyboard) focusIn("board");
-}
-
-void BoardPage::mark(int pin) {
-    m_pin = pin;
-    m_part = m_board.pins[pin].part;
-    m_net = m_board.pins[pin].net;
-}
-
-void BoardPage::selectPin(int pin) {
-    const BoardPin& picked = m_board.pins[pin];
-    mark(pin);
-    show(QRectF(picked.at(), QSizeF()).adjusted(-20, -20, 20, 20), picked.side);
-    revealPad();
-}
-
-/// In the list of the net's pads, once that shows them.
-void BoardPage::revealPad() {
-    const auto pins = m_board.pinsOfNet(m_net);
-    const int row = int(std::ranges::find(pins, m_pin) - pins.begin());
-    QTimer::singleShot(50, this, [this, row] {
-        for (LazyListWidget* pads : allIn<LazyListWidget>(*this)) pads->reveal(row);
-    });
-}
-
-void BoardPage::selectPart(int part) {
-    if (m_board.parts[part].pinCount == 1) return selectPin(m_board.parts[part].firstPin);
-    m_part = part;
-    m_pin = m_net = -1;
-    const BoardPart& picked = m_board.parts[part];
-    show(picked.box, picked.throughHole ? BoardSide::both : picked.side);
-}
-
-/// The first one on the side that is seen, if there is one; -1: the net has none.
-int BoardPage::padOf(int net) const {
-    const auto pins = m_board.pinsOfNet(net);
-    const auto here = std::ranges::find_if(pins, [this](int pin) { return isSeen(m_board.pins[pin].side, side()); });
-    return here != pins.end() ? *here : pins.empty() ? -1 : pins.front();
-}
-
-void BoardPage::selectNet(int net) {
-    if (const int pad = padOf(net); pad >= 0) return selectPin(pad);
-    m_net = net;
-    rebuild();
-}
-
-void BoardPage::show(const QRectF& area, BoardSide where) {
-    if (!isSeen(where, side())) m_look.turnOver();
-    m_look.goTo(area);
-    rebuild();
-}
-
-void BoardPage::stepPad(int by) {
-    const auto pins = m_board.pinsOfNet(m_net);
-    if (pins.empty()) return;
-    const auto at = std::ranges::find(pins, m_pin) - pins.begin();
-    const auto count = std::ssize(pins);
-    selectPin(pins[size_t((at + by + count) % count)]);
-}
-
-// ---- what is measured next -------------------------------------------------------------------------
-
-BenchTarget BoardPage::targetAt(int pin) const {
-    const BoardPin& pad = m_board.pins[pin];
-    const BoardPart& part = m_board.parts[pad.part];
-    return {m_board.netName(pad.net), part.name, part.pinCount > 1 ? m_board.pinName(pad) : QString()};
-}
-
-/// Where the job's measuring stands, else at its first open point.
-void BoardPage::begin() {
-    if (m_work->target.net.isEmpty()) {
-        m_good = goodNets();
-        m_work->proposed.clear();
-        return nextPoint({}, false);
-    }
-    const int net = netOf(m_work->target.net);
-    const auto pins = m_board.pinsOfNet(net);
-    const auto left = std::ranges::find(pins, m_work->target, [this](int pin) { return targetAt(pin); });
-    beginAt(left != pins.end() ? *left : padOf(net));
-}
-
-/// The picture stays where it is: nobody asked for the point.
-void BoardPage::beginAt(int pad) {
-    if (pad < 0) return;
-    mark(pad);
-    if (!isSeen(m_board.pins[pad].side, side())) m_look.turnOver();
-    m_look.keep(m_board.pins[pad].at());
-    m_work->target = targetAt(pad);
-    rebuild();
-}
-
-/// Goes on after the selected point. While the first board of a model is measured nothing is said of missing ones, unless the
-/// user asked.
-void BoardPage::nextPoint(std::optional<ReadingKind> kind, bool asked) {
-    QList<GoodNet> points = m_good;
-    points.removeIf([this](const GoodNet& point) { return netOf(point.net) < 0; });
-    const bool begins = !asked && m_work->isProposed();
-    const auto [point, endsRound] = m_work->next(points, begins ? QString() : m_board.netName(m_net), job(), kind);
-    if (begins) return point ? beginAt(padOf(netOf(point->net))) : void();
-    if (point) selectNet(netOf(point->net));
-    if (endsRound)
-        snack(this, tr("All points are measured."));
-    else if (!point && asked)
-        snack(this,
-              points.isEmpty() ? tr("Nothing was measured on a good board of this model yet.") : tr("All points are measured."));
-}
-
 // ---- notes and the file ----------------------------------------------------------------------------
 
 Flow BoardPage::addNote() {
@@ -617,7 +353,7 @@ void BoardPage::mirror() {
     uiPrefs().save();
 }
 
-}  // namespace
+// ---- opening one -----------------------------------------------------------------------------------
 
 namespace {
 

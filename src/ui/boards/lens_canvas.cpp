@@ -137,7 +137,8 @@ Flow LensCanvasWidget::draw() {
         const BoardLens lens = m_look->lens();
         const QSize large = size() * 3 / 2;
         const double ratio = m_pixelRatio = devicePixelRatioF();
-        const QImage image = co_await onWorker([painter = m_painter, lens, large, ratio] { return (*painter)(lens, large, ratio); });
+        const QImage image =
+            co_await onWorker([painter = m_painter, lens, large, ratio] { return (*painter)(lens, large, ratio); });
         m_image = image;
         m_imageLens = lens;
         update();

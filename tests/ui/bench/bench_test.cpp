@@ -124,25 +124,29 @@ TEST_F(BenchTest, eachValueStandsAtItsOwnPointThoughOnlyEnterIsPressed) {
     const QString other = store->createJob("anna", "good", "Another one").id;
     Chooser chooser({path("board.brd")});
     showDesk();
-    const auto open = [&](const QString& jobId, bool board) {
+    const auto open = [&](const QString& jobId) {
         ui::Navigator::of(&desk).closeAll();
         drive::settle();
-        board ? start(ui::pickAndOpenFile(&desk, {"phone", jobId})) : start(ui::showBench(&desk, jobId));
+        start(ui::showBench(&desk, jobId));
         ASSERT_TRUE(drive::waitUntil([&] { return meter; }));
     };
     const QList<MeterReading> recorded = recordedVoltages();
     ASSERT_GT(recorded.size(), 15);
-    open(job, false);
+    open(job);
     for (int i = 0; i < 2 * points; ++i) {
         SCOPED_TRACE(i);
-        if (i % 25 == 17) {
-            open(other, false);
-            meter->show(recorded[i % recorded.size()]);
-            open(job, i < points);
+        if (i == 17) {
+            open(other);
+            meter->show(recorded[0]);
+            open(job);
+        } else if (i == 25 || i == 45 || i == 55) {
+            const QPointer<FakeMeter> before = meter;
+            click(i == 45 ? "Back" : "Open a file");
+            ASSERT_TRUE(drive::waitUntil([&] { return !before && meter; }));
         }
         const MeterReading& reading = recorded[i % recorded.size()];
         meter->show(reading);
-        if (i == 20) drive::grab(desk, "bench_board");
+        if (i == 30) drive::grab(desk, "bench_board");
         const bool isInDoubt = shows("Move the probe to the new net");
         for (int press = 0; press < 1 + isInDoubt; ++press) {
             if (isInDoubt) QTest::qWait(450);
