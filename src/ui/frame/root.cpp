@@ -22,7 +22,7 @@ namespace ui {
 Root::Root() {
     setWindowTitle(QStringLiteral("Tinkerloft"));
     setMinimumSize(360, 480);
-    placeWindow(*this, uiPrefs().windowPlace, {0, 0, 1280, 720});
+    placeWindow(*this, uiPrefs().windowPlace, {10, 10, 1280, 720});
     m_languageListener = L10n::onChange([this] { translate(); });
     store().onChange(this, [this] { followStore(); });
     Navigator::of(this).setGate([this](const QWidget* from) { return mayAppear(from); });

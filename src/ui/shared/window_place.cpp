@@ -11,7 +11,7 @@ void placeWindow(QWidget& window, const QByteArray& place, const QRect& usual) {
     // The screen on which it was may be gone, or smaller now.
     const QScreen* screen = isKnown ? QGuiApplication::screenAt(window.geometry().center()) : window.screen();
     if (!screen) screen = QGuiApplication::primaryScreen();
-    const QRect room = screen->availableGeometry().adjusted(10, 40, -10, -10);  // its title and frame lie around it
+    const QRect room = screen->availableGeometry().adjusted(0, 31, 0, 0);  // its title comes on top
     QRect there = isKnown ? window.geometry() : usual.translated(room.topLeft());
     there.setSize(there.size().boundedTo(room.size()));
     there.moveLeft(std::clamp(there.left(), room.left(), room.right() + 1 - there.width()));
