@@ -192,7 +192,7 @@ View MoneyTab::invoicePanel(const Job& job) {
     const CombinedInvoice* shared = store().combinedInvoiceOf(job);
     const auto numberPill = [&] { return Pill{job.invoiceNumber, color::accentSoft}; };
     const auto correction = [this] {
-        return Column{{dim(tr("A name or address changed since. The invoice goes on saying what it said.")),
+        return Column{{dim(tr("A name or address changed since. The invoice still shows the old one.")),
                        OutlinedButton{tr("Correct the invoice"), [this] { store().correctInvoice(m_jobId); }, "edit"}},
                       10};
     };

@@ -79,8 +79,7 @@ View CloseDayDialog::day() {
         if (!sameDay(day, m_day)) uncounted.prepend(fmtDate(day) + " (" + fmtMoney(cash) + ')');
     const auto others = [&] {
         if (uncounted.size() > mostNamed) uncounted = uncounted.mid(0, mostNamed) << QStringLiteral("…");
-        return Text{tr("Cash of days that nobody closed is in no count: {days}", {{"days", uncounted.join(", ")}}), type::small,
-                    color::warn};
+        return Text{tr("Days not closed, cash not counted: {days}", {{"days", uncounted.join(", ")}}), type::small, color::warn};
     };
     return Column{{Row{{Text{fmtDate(m_day), type::section}.expand(), TextButton{tr("Other day"), [this] { chooseDay(); }}}},
                    when(closed, again), when(!uncounted.isEmpty(), others)},

@@ -73,7 +73,7 @@ View DataBanner::build() {
                                tr("Close"), [this] { closeKept(); }));
     if (!m_laterCopy.isEmpty())
         strips.push_back(strip("save",
-                               tr("This data is of a later version of Tinkerloft. What this version does not know is kept in {file}.",
+                               tr("This data is from a later version of Tinkerloft. What this version does not know is kept in {file}.",
                                   {{"file", QDir::toNativeSeparators(m_laterCopy)}}),
                                tr("Close"), [this] { m_laterCopy.clear(), rebuild(); }));
     return Column{std::move(strips), 0};

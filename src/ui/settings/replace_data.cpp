@@ -68,8 +68,9 @@ Task<bool> wantsRestore(Caller from, QString file, QByteArray& identity) {
                            {{"file", QFileInfo(file).fileName()}});
     const Question replacesAll{
         .title = tr("Replace all data?"),
-        .message = joined({all, hasMembers ? tr("This also takes back what was done since on the shop's other devices.") : QString()},
-                          " "),
+        .message = joined(
+            {all, hasMembers ? tr("This also undoes what was done on the shop's other devices since that backup.") : QString()},
+            " "),
         .confirmLabel = tr("Restore"),
         .destructive = true};
     if (hasWork() && !co_await confirm(from, replacesAll)) co_return false;
@@ -99,16 +100,16 @@ QStringList missingAfter(const Restored& restored) {
     };
     QStringList missing;
     if (restored.numbersFrom)
-        missing << tr("The backup is from {date}. Papers made since then have numbers that would be given out again: set higher "
-                      "next numbers first.",
-                      {{"date", fmtDateTime(*restored.numbersFrom)}});
+        missing << tr(
+            "The backup is from {date}. Numbers given out since then would be used again: set higher next numbers first.",
+            {{"date", fmtDateTime(*restored.numbersFrom)}});
     if (restored.lacksMedia) missing << tr("Photos and signatures are missing: they are not in this file.");
     if (std::ranges::any_of(store().currentJobs(), lacksCode))
         missing << tr("Unlock codes are not in the backup: ask the customers again.");
     if (store().settings().staffLock && !store().lockEnabled())
         missing << tr("PINs are not in the backup: give everybody a new one in Settings.");
     if (restored.isOfLaterVersion)
-        missing << tr("The backup is of a later version of Tinkerloft. What this version does not know is only in that file.");
+        missing << tr("The backup is from a later version of Tinkerloft. What this version does not know is only in that file.");
     return missing;
 }
 

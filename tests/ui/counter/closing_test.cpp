@@ -77,7 +77,7 @@ TEST_F(Closing, namesTheCashOfADayThatNobodyClosed) {
     store->addPayment(job, payment);
     open();
     click("Close the day");
-    EXPECT_TRUE(shows("Cash of days that nobody closed is in no count: 01.07.2025 (200,00 kr.)"));
+    EXPECT_TRUE(shows("Days not closed, cash not counted: 01.07.2025 (200,00 kr.)"));
     drive::pictures(window, "close_day_uncounted");
 }
 
