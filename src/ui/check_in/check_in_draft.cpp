@@ -13,7 +13,7 @@ constexpr auto keptFor = std::chrono::hours(24);
 
 struct TextField {
     const char* key;
-    TextValue CheckInForm::* text;
+    TextValue CheckInForm::*text;
 };
 constexpr TextField customerTexts[] = {
     {"custName", &CheckInForm::custName}, {"custPhone", &CheckInForm::custPhone}, {"custEmail", &CheckInForm::custEmail}};
@@ -72,6 +72,20 @@ void read(const boost::json::object& draft, CheckInForm& form) {
     form.deviceKind.goOnWith(models::enumOf(at("type"), form.deviceKind.type()), models::enumOf(at("os"), form.deviceKind.os()));
 }
 
+/// What stays in memory of an interrupted check-in.
+struct Unwritten {
+    QString session;  ///< of the store
+    QList<CheckInPhoto> photos;
+    UnlockKind unlockKind{};
+    QString unlockCode, pattern, inboundTracking, returnAddress;
+    bool byPost = false;
+};
+std::optional<Unwritten>& unwritten() {
+    static auto* kept = new std::optional<Unwritten>;
+    if (*kept && (*kept)->session != store().session()) kept->reset();
+    return *kept;
+}
+
 }  // namespace
 
 CheckInDraft::CheckInDraft(CheckInForm& form) : m_form(form), m_done(!form.isGeneral()) {
@@ -80,8 +94,23 @@ CheckInDraft::CheckInDraft(CheckInForm& form) : m_form(form), m_done(!form.isGen
 }
 
 bool CheckInDraft::restore() {
+    if (m_done) return false;
+    const auto rest = std::exchange(unwritten(), std::nullopt);
+    const bool wasWritten = !ui::store().settings().checkInDraft.isEmpty(), isWritten = restoreStored();
+    if (!rest || isWritten != wasWritten) return isWritten;  // too old
+    m_form.photos = rest->photos;
+    m_form.unlockKind = rest->unlockKind;
+    m_form.unlockCode.setText(rest->unlockCode);
+    m_form.pattern = rest->pattern;
+    m_form.byPost = rest->byPost;
+    m_form.inboundTracking.setText(rest->inboundTracking);
+    m_form.returnAddress.setText(rest->returnAddress);
+    return true;
+}
+
+bool CheckInDraft::restoreStored() {
     const QByteArray stored = ui::store().settings().checkInDraft;
-    if (m_done || stored.isEmpty()) return false;
+    if (stored.isEmpty()) return false;
     const boost::json::value json = parseJson({stored.constData(), size_t(stored.size())});
     const boost::json::object& draft = json.as_object();
     const auto writtenAt = models::moment(draft.if_contains("at"));
@@ -102,6 +131,13 @@ void CheckInDraft::save() {
     if (m_done) return;
     const bool worthIt = m_form.customer() || m_form.device() || m_form.hasDescription();
     store(worthIt ? written(m_form) : QByteArray());
+}
+
+void CheckInDraft::pause() {
+    save();
+    unwritten() = Unwritten{ui::store().session(),       m_form.photos,  m_form.unlockKind,
+                            m_form.unlockCode.text(),    m_form.pattern, m_form.inboundTracking.text(),
+                            m_form.returnAddress.text(), m_form.byPost};
 }
 
 void CheckInDraft::end() {

@@ -7,7 +7,7 @@ namespace ui {
 
 /// Keeps what is typed into a general check-in within the shop's settings, so that the next
 /// one goes on where this one was interrupted. Unlock codes, photos and what concerns the post
-/// never enter it. A check-in for a known customer or device has no draft and touches none.
+/// are never written there. A check-in for a known customer or device has no draft and touches none.
 class CheckInDraft {
 public:
     explicit CheckInDraft(CheckInForm& form);
@@ -16,12 +16,15 @@ public:
     bool restore();
     void saveSoon();
     void save();
+    /// The user goes on later. Until the program ends also with what no draft holds.
+    void pause();
     /// The check-in was finished or given up.
     void end();
     /// The user wants an empty form instead of the restored one.
     void startFresh();
 
 private:
+    bool restoreStored();
     void store(const QByteArray& draft);
 
     CheckInForm& m_form;

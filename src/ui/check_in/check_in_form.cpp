@@ -78,9 +78,7 @@ bool CheckInForm::hasDescription() const {
            problem.trimmed() != m_reason || !accessories.isEmpty() || !condition.isEmpty();
 }
 
-bool CheckInForm::isDirty() const {
-    return (m_general && (customer() || device())) || hasDescription() || hasSecretsOrPhotos();
-}
+bool CheckInForm::isDirty() const { return (m_general && (customer() || device())) || hasDescription() || hasSecretsOrPhotos(); }
 
 bool CheckInForm::hasSecretsOrPhotos() const { return !unlockCode.isBlank() || !pattern.isEmpty() || !photos.isEmpty(); }
 

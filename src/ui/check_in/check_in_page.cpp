@@ -23,6 +23,28 @@ namespace ui {
 /// From any field: what is optional needs no way through it.
 static const QKeySequence finishKey(Qt::CTRL | Qt::Key_Return);
 
+/// Somebody at the counter only wants a cable: the check-in can wait. True: it is kept for the next time.
+class InterruptionDialog : public ScreenWith<bool> {
+protected:
+    View build() override {
+        return DialogFrame{
+            tr("Leave this check-in?"),
+            dim(tr("If you keep it, the next check-in goes on where you stopped.")),
+            {TextButton{tr("Discard"), [this] { finish(false); }}, TextButton{tr("Keep editing"), [this] { close(); }},
+             Button{tr("Keep for later"), [this] { finish(true); }}}};
+    }
+};
+
+/// The latest one with this number whose owner is still known.
+const Device* knownDevice(const QString& code) {
+    QList<const Device*> found = store().devicesWithNumber(code);
+    found.removeIf([](const Device* device) {
+        const Customer* owner = store().customer(device->customerId);
+        return !owner || owner->anonymised;
+    });
+    return found.isEmpty() ? nullptr : found.last();
+}
+
 class CheckInPage : public ShopScreenOf<ScreenWith<CheckInResult>> {
 public:
     CheckInPage(const QString& customerId, const QString& deviceId, const QString& appointmentId);
@@ -40,6 +62,7 @@ private:
     Task<bool> mayFollowAnother();
     bool isReady();
     QString save(bool isSigned);
+    void takeCode(const QString& code);
 
     CheckInForm m_form;
     CheckInDraft m_draft{m_form};
@@ -67,6 +90,8 @@ CheckInPage::CheckInPage(const QString& customerId, const QString& deviceId, con
     store().onChange(this, [this] { m_form.noticeDeletion(); });
     m_form.goOn();
     shortcut(finishKey, [this] { return finishCheckIn(false); });
+    onScan({.take = [this](const QString& code) { takeCode(code); },
+            .knows = [](const QString& code) { return knownDevice(code) != nullptr; }});
 }
 
 // ---- what it shows --------------------------------------------------------------------------
@@ -123,11 +148,39 @@ View CheckInPage::bottomBar() {
                   8};
 }
 
+/// Its number names its owner, too. Whoever else brings it may have bought it.
+void CheckInPage::takeCode(const QString& code) {
+    const Device* device = knownDevice(code);
+    if (!device) return m_form.describesDevice() ? m_form.serial.setText(code) : snack(this, tr("No code can be scanned here."));
+    const auto take = [this, id = device->id, owner = device->customerId] {
+        m_form.pickCustomer(owner);
+        m_form.pickDevice(id);
+    };
+    const Customer* owner = store().customer(device->customerId);
+    const QString found = joined({device->title(), owner->name});
+    if (!m_form.customer() && !m_form.newCustomer) {
+        take();
+        snack(this, found);
+    } else if (m_form.customerId == device->customerId) {
+        m_form.pickDevice(device->id);
+    } else {
+        if (m_form.describesDevice()) m_form.serial.setText(code);
+        snack(this, {.text = found, .actionLabel = tr("Use this"), .action = [page = QPointer(this), take] {
+                         if (page) take();
+                     }});
+    }
+}
+
 // ---- leaving and finishing ----------------------------------------------------------------------
 
 Task<bool> CheckInPage::mayLeave() {
     if (m_saving) co_return false;
     if (programEnds && m_form.isGeneral()) co_return co_await mayEnd();
+    if (m_form.isDirty() && m_form.isGeneral()) {
+        const std::optional<bool> isKept = co_await showDialog<InterruptionDialog>(this);
+        if (isKept) *isKept ? m_draft.pause() : m_draft.end();
+        co_return isKept.has_value();
+    }
     if (m_form.isDirty() &&
         !co_await confirm(this, {.title = tr("Discard this check-in?"),
                                  .message = tr("What you entered is lost. Nothing is saved until the check-in is finished."),
@@ -165,10 +218,10 @@ Task<bool> CheckInPage::mayFollowAnother() {
     const Appointment* visit = store().appointments().find(m_form.appointmentId);
     const Job* other = visit ? store().job(visit->jobId) : nullptr;
     if (!other) co_return true;
-    co_return co_await confirm(
-        this, {.title = tr("Another PC made job {job} for the same appointment.", {{"job", other->number}}),
-               .confirmLabel = tr("Save anyway"),
-               .cancelLabel = tr("Keep editing")});
+    co_return co_await confirm(this,
+                               {.title = tr("Another PC made job {job} for the same appointment.", {{"job", other->number}}),
+                                .confirmLabel = tr("Save anyway"),
+                                .cancelLabel = tr("Keep editing")});
 }
 
 Task<> CheckInPage::finishCheckIn(bool withSignature) {

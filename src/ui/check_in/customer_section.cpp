@@ -22,12 +22,13 @@ View customerSearch(CheckInForm& form) {
         return customerRow(*customer, {}, [&form, id = customer->id] { form.pickCustomer(id); });
     };
     return Column{{
-                      Field{.value = &form.customerSearch,
-                            .label = tr("Name, phone or email"),
-                            .icon = "search",
-                            .onSubmit = [&form] { submitSearch(form); },
-                            .autofocus = true},
-                      Column{each(form.customers.find(typed), match), 2},
+                      Keys{Field{.value = &form.customerSearch,
+                                 .label = tr("Name, phone or email"),
+                                 .icon = "search",
+                                 .onSubmit = [&form] { submitSearch(form); },
+                                 .autofocus = true},
+                           {{Qt::Key_Down, [&form] { emit form.wantsFocusIn("found"); }}}},
+                      Column{each(form.customers.find(typed), match), 2}.key("found"),
                       TextButton{typed.isEmpty() ? tr("New customer") : tr("New customer: {name}", {{"name", typed}}),
                                  [&form] { form.startNewCustomer(); }, "person_add"},
                   }}

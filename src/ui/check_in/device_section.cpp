@@ -69,15 +69,14 @@ View typeTiles(CheckInForm& form) {
 
 View moreDetails(CheckInForm& form) {
     const QString asset = form.asset.text();
-    return Fold{
-        .title = tr("More details"),
-        .content =
-            [&form] {
-                return Column{{pair(form.deviceKind.osPicker(), form.deviceKind.versionField(form.osVersion)),
-                               Field{.value = &form.asset, .label = tr("Asset tag / ID")}},
-                              12};
-            },
-        .subtitle = label(form.deviceKind.os()) + (asset.isEmpty() ? QString() : " · " + asset)};
+    return Fold{.title = tr("More details"),
+                .content =
+                    [&form] {
+                        return Column{{pair(form.deviceKind.osPicker(), form.deviceKind.versionField(form.osVersion)),
+                                       Field{.value = &form.asset, .label = tr("Asset tag / ID")}},
+                                      12};
+                    },
+                .subtitle = label(form.deviceKind.os()) + (asset.isEmpty() ? QString() : " · " + asset)};
 }
 
 View newDevice(CheckInForm& form) {

@@ -15,7 +15,7 @@ constexpr const char* conditionChips[] = {TL_TEXT("Scratches"),    TL_TEXT("Crac
                                           TL_TEXT("Liquid marks"), TL_TEXT("Missing screws"), TL_TEXT("Like new")};
 
 /// Chips of which any number is on. They keep the order in which they were chosen.
-View toggles(CheckInForm& form, std::span<const char* const> texts, QStringList CheckInForm::* chosen) {
+View toggles(CheckInForm& form, std::span<const char* const> texts, QStringList CheckInForm::*chosen) {
     return Wrap{each(texts, [&](const char* english) {
         const QString text = tr(english);
         const bool on = (form.*chosen).contains(text);

@@ -48,6 +48,7 @@ protected:
 
 private:
     View line(const Till::Line& line);
+    View aside();  ///< the sale that somebody cleared
     View total();
     View customer();
     Flow edit(QString lineId);

@@ -97,8 +97,14 @@ Till::Kept Till::clear() {
     return kept;
 }
 
+std::optional<Till::Kept> Till::aside() const {
+    const bool isRecent = m_aside && DateTime::now() - m_aside->at < std::chrono::hours(1);
+    return isRecent ? m_aside : std::nullopt;
+}
+
 void Till::restore(const Kept& kept) {
     if (!isEmpty()) return;
+    m_aside.reset();
     m_lines = kept.lines;
     if (customerId().isEmpty()) m_customerId = kept.customerId;
     if (received.isBlank()) received.setText(kept.received);

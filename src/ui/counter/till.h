@@ -23,6 +23,7 @@ public:
     struct Kept {
         QList<Line> lines;
         QString customerId, received;
+        DateTime at = DateTime::now();
     };
 
     Till();
@@ -45,6 +46,9 @@ public:
     void choose(const QString& method);
     Kept clear();
     void restore(const Kept& kept);  ///< as far as nothing new has begun
+    /// One that somebody cleared comes back for a while, also once the next customer has paid.
+    void putAside(const Kept& kept) { m_aside = kept; }
+    std::optional<Kept> aside() const;
     /// Books the sale, paid by the chosen method, and begins the next one. Whatever it throws, this one stays as it is.
     QString sell();
 
@@ -62,6 +66,7 @@ private:
     QList<LineItem> items() const;
 
     QList<Line> m_lines;
+    std::optional<Kept> m_aside;
     QString m_customerId;
     QString m_method;            ///< chosen last; the customer screen goes by it
     QString m_saleId = newId();  ///< of the sale to be: a second click sells nothing more

@@ -9,15 +9,34 @@
 #include "ui/frame/desktop.h"
 #include "ui/frame/lock_screen.h"
 #include "ui/frame/shell.h"
+#include "ui/kit/anywhere.h"
 #include "ui/pages.h"
 #include "ui/shared/ending.h"
 #include "ui/shared/item_search.h"
 #include "ui/shared/shop.h"
+#include "ui/shared/shortcuts.h"
 #include "ui/shared/ui_prefs.h"
 #include "ui/shared/window_place.h"
 #include "util/files.h"
 
 namespace ui {
+
+namespace {
+
+/// The search, and the code of a job or an article, work above any page.
+void searchAnywhere() {
+    const auto isOpen = [] { return store().settings().setupDone && !store().locked(); };
+    const auto takeKey = [isOpen](QWidget* page, const QKeyEvent& key) {
+        const bool isSearch = std::ranges::count(searchKeys, QKeySequence(key.keyCombination())) > 0;
+        if (isSearch && isOpen()) guarded(page, [page] { return showGlobalSearch(page); });
+        return isSearch;
+    };
+    const auto knows = [isOpen](const QString& code) { return isOpen() && (jobOfLabel(code) || isItemCode(code)); };
+    const auto take = [](QWidget* page, const QString& code) { guarded(page, [=] { return showScanned(page, code); }); };
+    anywhere() = {takeKey, knows, take};
+}
+
+}  // namespace
 
 Root::Root() {
     setWindowTitle(QStringLiteral("Tinkerloft"));
@@ -27,6 +46,7 @@ Root::Root() {
     store().onChange(this, [this] { followStore(); });
     Navigator::of(this).setGate([this](const QWidget* from) { return mayAppear(from); });
     setKnownCodes(isCounterCode);
+    searchAnywhere();
     qApp->installEventFilter(this);
     followStore();
 }
@@ -148,9 +168,9 @@ Flow Root::quit() {
 Task<bool> Root::mayPart() {
     if (!shopLink() || shopLink()->closeRequested() == CloseAnswer::quit) co_return true;
     co_return co_await confirm(home(), {.title = tr("Quit Tinkerloft?"),
-                                      .message = tr("Other devices will lose their connection."),
-                                      .confirmLabel = tr("Quit"),
-                                      .destructive = true});
+                                        .message = tr("Other devices will lose their connection."),
+                                        .confirmLabel = tr("Quit"),
+                                        .destructive = true});
 }
 
 /// False when something would be lost and the user wants to stay.
@@ -162,9 +182,9 @@ Task<bool> Root::saveOrAsk() {
             const QString kept = co_await store().keepUnsaved();
             if (!here) co_return true;
             store().takeKept();
-            co_await inform(
-                home(), {.title = tr("Some changes are in a backup file"),
-                         .message = tr("What was not saved here is kept in {file}.", {{"file", QDir::toNativeSeparators(kept)}})});
+            co_await inform(home(), {.title = tr("Some changes are in a backup file"),
+                                     .message = tr("What was not saved here is kept in {file}.",
+                                                   {{"file", QDir::toNativeSeparators(kept)}})});
             uiPrefs().setReadOfCopy(QFileInfo(kept).fileName());
             co_return true;
         } catch (const FileError& error) {

@@ -4,6 +4,7 @@
 #include <QKeyEvent>
 #include <QVBoxLayout>
 
+#include "ui/kit/anywhere.h"
 #include "ui/kit/dialogs.h"
 #include "ui/kit/fields.h"
 #include "ui/kit/input_habit.h"
@@ -35,6 +36,11 @@ private:
 };
 
 }  // namespace
+
+Anywhere& anywhere() {
+    static Anywhere all;
+    return all;
+}
 
 Layer::Layer(QWidget* window, Navigator& navigator, Screen* content, Place where, QWidget* from)
     : QWidget(window), screen(content), place(where), m_navigator(navigator), m_anchor(from), m_plate(new Plate(where)) {
@@ -143,6 +149,8 @@ void Layer::keyPressEvent(QKeyEvent* event) {
     const bool alt = event->modifiers() & Qt::AltModifier;
     if (event->key() == Qt::Key_Escape || event->key() == Qt::Key_Back || (alt && event->key() == Qt::Key_Left))
         m_navigator.back();
+    else if (place == Place::Page && anywhere().takeKey)
+        anywhere().takeKey(screen, *event);
     event->accept();  // what lies below gets no keys
 }
 

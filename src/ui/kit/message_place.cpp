@@ -24,10 +24,12 @@ const QWidget* bottomBarOf(const QWidget& page) {
     return first == bars.end() ? nullptr : *first;
 }
 
+/// Also what was pressed last: an article is tapped again for two.
 bool hidesButton(const QWidget& page, const QRect& place) {
-    return std::ranges::any_of(partsOf<ButtonWidget>(page), [&](const ButtonWidget* button) {
-        return areaOf(*button).intersects(place) && !button->visibleRegion().isEmpty();
-    });
+    return place.contains(page.window()->mapFromGlobal(QCursor::pos())) ||
+           std::ranges::any_of(partsOf<ButtonWidget>(page), [&](const ButtonWidget* button) {
+               return areaOf(*button).intersects(place) && !button->visibleRegion().isEmpty();
+           });
 }
 
 }  // namespace
@@ -54,7 +56,8 @@ void Navigator::placeSnack() {
     const int height = box->totalHeightForWidth(width);
     QRect place(area.x() + (area.width() - width) / 2, area.y() + area.height() - height - space, width, height);
     if (dialog && areaOf(*dialog).intersects(place)) place.moveTop(room().top() + space);
-    if (const QRect above(place.x(), area.top() + space, width, height); !dialog && hidesButton(*page, place) && !hidesButton(*page, above))
+    if (const QRect above(place.x(), area.top() + space, width, height);
+        !dialog && hidesButton(*page, place) && !hidesButton(*page, above))
         place = above;
     m_snack->setGeometry(place);
 }

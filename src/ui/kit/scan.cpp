@@ -5,8 +5,10 @@
 #include <QTimer>
 
 #include "l10n/l10n.h"
+#include "ui/kit/anywhere.h"
 #include "ui/kit/dialogs.h"
 #include "ui/kit/fields.h"
+#include "ui/kit/layer.h"
 #include "ui/kit/navigator.h"
 
 namespace ui {
@@ -47,10 +49,11 @@ bool isBeyondAmounts(const QString& code) {
 
 // ---- where a code goes -------------------------------------------------------------------
 
-/// One of these two, or nowhere.
+/// One of these, or nowhere.
 struct Goal {
     FieldWidget* field = nullptr;
     Screen* screen = nullptr;
+    QWidget* page = nullptr;  // of which it asks nothing but to stay
 };
 
 /// The only field for codes of what is seen.
@@ -80,8 +83,9 @@ bool wouldSpoil(const FieldWidget& field) {
     return !field.isChosen() && !field.takesCodes() && !field.isSearch() && !field.content().text.isEmpty();
 }
 
-/// In this order: who knows this very code, the text in which the user put the cursor, who takes any code, the field for
-/// codes, the text with the cursor. Of the page or dialog on top; what lies below gets nothing.
+/// In this order: who knows this very code, on a page that was opened also the program; the text in which the user put the
+/// cursor, who takes any code, the field for codes, the text with the cursor; on any page the program. Of the page or dialog on
+/// top; what lies below gets nothing.
 Goal goalOf(const QString& code, QWidget& window, const Cursor& cursor) {
     QWidget& top = Navigator::of(&window).top();
     QList<Screen*> screens;
@@ -93,11 +97,16 @@ Goal goalOf(const QString& code, QWidget& window, const Cursor& cursor) {
         return taker == screens.end() ? nullptr : *taker;
     };
     const bool mayKeep = cursor.field && cursor.field->keepsScans() && !cursor.wouldSpoil;
+    const Layer* layer = around<Layer>(&top);
+    const bool isPage = !layer || layer->place == Place::Page;
+    QWidget* const page = isPage && looksLikeCode(code) && anywhere().knowsCode && anywhere().knowsCode(code) ? &top : nullptr;
     if (Screen* screen = that(&Screen::knowsScan)) return {nullptr, screen};
+    if (layer && page) return {.page = page};
     if (mayKeep && cursor.isMeant) return {cursor.field};
     if (Screen* screen = looksLikeCode(code) ? that(&Screen::takesScans) : nullptr) return {nullptr, screen};
     if (FieldWidget* field = looksLikeCode(code) ? codeFieldIn(top) : nullptr) return {field};
-    return {mayKeep ? cursor.field.data() : nullptr};
+    if (mayKeep) return {cursor.field};
+    return {.page = page};
 }
 
 // ---- what a scanner typed ----------------------------------------------------------------
@@ -259,8 +268,19 @@ bool Scanner::finish(quint64 wait) {
     return isScan && wait <= (isNoAmount ? busy : hiccup) && give(code, m_strokes.front().before);
 }
 
+/// On a screen keyboard, or through a remote desktop, a phone number comes as fast as a code. Barcodes have more digits.
+bool isPhoneNumber(const QString& typed, const FieldWidget& field) {
+    constexpr int longest = 12;
+    const QWidget* editor = QApplication::focusWidget();
+    const bool isForPhones =
+        editor && editor->parentWidget() == &field && editor->inputMethodHints() & Qt::ImhDialableCharactersOnly;
+    return isForPhones && field.isChosen() && typed.size() <= longest &&
+           std::ranges::none_of(typed, [](QChar sign) { return sign.isLetter(); });
+}
+
 /// False when it may as well have been typed: then Enter means what it says.
 bool Scanner::give(const QString& code, const FieldWidget::Content& before) {
+    if (m_cursor.field && isPhoneNumber(code, *m_cursor.field)) return false;
     QWidget* const window = QApplication::activeWindow();
     const Goal goal = window ? goalOf(code, *window, m_cursor) : Goal();
     FieldWidget* const typedInto = m_cursor.field;
@@ -270,7 +290,8 @@ bool Scanner::give(const QString& code, const FieldWidget::Content& before) {
     if (typedInto && !stays) typedInto->putBack(before);
     if (goal.field) goal.field->putBack({code, 0, int(code.size())});  // in place of what was there
     if (goal.screen) goal.screen->takeScan(code);
-    const bool isTaken = goal.field || goal.screen;
+    if (goal.page) anywhere().takeCode(goal.page, code);
+    const bool isTaken = goal.field || goal.screen || goal.page;
     if (window && !isTaken && isCode(code)) snack(&Navigator::of(window).top(), ::tr("No code can be scanned here."));
     // Its first letter may have opened a search; and quick fingers type a PIN as fast as a scanner.
     if (!isTaken && !typedInto) return !focusedField() && (isCode(code) || isNoFingers(m_strokes));
@@ -297,6 +318,7 @@ void setKnownCodes(std::function<bool(const QString&)> knows) { isKnown = std::m
 void handScan(QWidget* window, const QString& code) {
     const Goal goal = window ? goalOf(code, *window, {}) : Goal();
     if (goal.screen) goal.screen->takeScan(code);
+    if (goal.page) anywhere().takeCode(goal.page, code);
 }
 
 namespace {

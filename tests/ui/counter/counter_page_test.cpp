@@ -359,4 +359,17 @@ TEST_F(CounterPage, offersNoVouchersAsMoney) {
     EXPECT_FALSE(shows("Customer credit"));
 }
 
+TEST_F(CounterPage, aClearedSaleComesBackAfterTheNextCustomer) {
+    open();
+    click("Screen glass");
+    click("Clear");
+    click("Cleaning");
+    click(("Card  " + fmtMoney(onCustomerScreen()->total)).toUtf8().constData());
+    click("Done");
+    click("Bring back the cleared sale");
+    ASSERT_TRUE(onCustomerScreen());
+    EXPECT_EQ(onCustomerScreen()->lines.first().description, "Screen glass");
+    EXPECT_FALSE(shows("Bring back the cleared sale"));
+}
+
 }  // namespace

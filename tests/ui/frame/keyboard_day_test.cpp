@@ -1,3 +1,4 @@
+#include "models/format.h"
 #include "support/check_in_fixture.h"
 #include "support/sample_records.h"
 #include "ui/frame/root.h"
@@ -112,6 +113,21 @@ TEST_F(KeyboardDay, aDeviceIsHandedOverOnCardWithItsInvoice) {
     ASSERT_TRUE(drive::waitUntil([&] { return store->job(id)->status == JobStatus::collected; }));
     EXPECT_FALSE(store->job(id)->invoiceNumber.isEmpty());
     EXPECT_EQ(keys, 3);
+}
+
+TEST_F(KeyboardDay, aJobsPageAlsoHearsOfOtherJobs) {
+    const QString one = store->createJob("anna", {}, "Cracked").id, other = store->createJob("anna", {}, "Wet").id;
+    open(one);
+    drive::scan(window, store->job(one)->number);
+    EXPECT_EQ(Navigator::of(&window).depth(), 1) << "it is open";
+    drive::scan(window, store->job(other)->number);
+    EXPECT_EQ(focusedJob().get(), other);
+    press(Qt::Key_Escape);
+    EXPECT_EQ(focusedJob().get(), one);
+    drive::scan(window, "5701234567899");
+    EXPECT_TRUE(drive::shows(window, "USB-C cable · " + fmtUnitPrice(99)));
+    press(Qt::Key_K, Qt::ControlModifier);
+    EXPECT_EQ(focused(), "Name, phone, job number or IMEI");
 }
 
 TEST_F(KeyboardDay, aScannedArticleIsPaidInCashWithChange) {

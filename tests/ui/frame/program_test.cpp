@@ -322,7 +322,8 @@ TEST_F(ProgramTest, aShopThatCannotBeReadComesBackOrIsRestored) {
             const Chooser chooser({backup});
             if (!restores) writeFile(path, whole);
             drive::click(window, restores ? "Restore backup" : "Try again");
-            EXPECT_TRUE(drive::waitUntil([&] { return !drive::shows(window, title); }));
+            // Nobody can leave amid a restore.
+            EXPECT_TRUE(drive::waitUntil([&] { return !drive::shows(window, title) && Navigator::of(&window).depth() == 0; }));
             EXPECT_EQ(store().settings().businessName, "Corner Repairs");
             window.close();
         });
