@@ -32,9 +32,10 @@ View postPanel(const Job& job) {
                      Cross::Start}};
 }
 
-/// No code typed is none given.
-LiveText::Source unlockCodeOf(const QString& jobId) {
-    const auto write = [jobId](const QString& text) {
+/// No code typed is none given. Who erases one to type another is still `wanted` to give a code.
+LiveText::Source unlockCodeOf(const QString& jobId, std::optional<UnlockKind>& wanted) {
+    const auto write = [jobId, &wanted](const QString& text) {
+        wanted = UnlockKind::code;
         store().editJob(jobId, [&](Job& job) {
             job.unlockCode = text;
             job.unlockKind = text.isEmpty() ? UnlockKind::none : UnlockKind::code;
@@ -49,7 +50,7 @@ CheckInTab::CheckInTab(QString jobId)
     : m_jobId(std::move(jobId)),
       m_accessories(this, textOf(m_jobId, &Job::accessories)),
       m_condition(this, textOf(m_jobId, &Job::condition)),
-      m_code(this, unlockCodeOf(m_jobId)) {}
+      m_code(this, unlockCodeOf(m_jobId, m_wanted)) {}
 
 View CheckInTab::build() {
     const Job* job = store().job(m_jobId);
@@ -153,7 +154,8 @@ Task<> CheckInTab::sign() {
     if (png.isEmpty()) co_return;
     try {
         const Job* now = store().job(shown.id);
-        if (now && (now->accessories != shown.accessories || now->condition != shown.condition)) throw ChangedMeanwhile();
+        const auto words = [](const Job& read) { return std::tie(read.problem, read.accessories, read.condition); };
+        if (now && words(*now) != words(shown)) throw ChangedMeanwhile();
         co_await store().setSignature(shown.id, png, false, shown.intakeTerms);
         if (here) m_newTerms.reset();
     } catch (...) {

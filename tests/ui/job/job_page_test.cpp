@@ -183,6 +183,15 @@ TEST_F(JobPages, theUnlockSecretGoesWhenItsKindChanges) {
     EXPECT_FALSE(drive::find(*page, "Pattern")->isEnabled()) << "of a device that has left";
 }
 
+TEST_F(JobPages, whoErasesThePasscodeGoesOnTypingTheNewOne) {
+    edit([](Job& job) { job.unlockKind = UnlockKind::code, job.unlockCode = "1234"; });
+    open(JobTab::checkIn);
+    type("Passcode, PIN or password", "");
+    type("Passcode, PIN or password", "77");
+    EXPECT_EQ(job().unlockCode, "77");
+    EXPECT_EQ(job().unlockKind, UnlockKind::code);
+}
+
 TEST_F(JobPages, noSecretIsKeptOfADeviceThatLeftWhileItWasDrawn) {
     edit([](Job& job) { job.unlockKind = UnlockKind::pattern; });
     open(JobTab::checkIn);
