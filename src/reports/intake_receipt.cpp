@@ -29,9 +29,10 @@ Block photos(const JobRecords& records, bool later) {
 }
 
 /// Says how the device may be unlocked; the secret itself stays in the workshop.
-QString unlocking(const Job& job) {
+QString unlocking(const Job& job, const Job& today) {
     const bool isLocked = job.unlockKind == UnlockKind::code || job.unlockKind == UnlockKind::pattern;
-    if (isLocked && isOpen(job.status) && !job.hasUnlockSecret()) return {};  // there is none after all
+    const bool isSame = today.unlockKind == job.unlockKind;  // else there was one that somebody deleted
+    if (isLocked && isSame && isOpen(job.status) && !job.hasUnlockSecret()) return {};  // nobody typed it
     switch (job.unlockKind) {
         case UnlockKind::notAsked:
             return {};
@@ -111,7 +112,7 @@ Document buildIntakeReceipt(const JobRecords& today) {
         textSection(tr("Left with the device"), job.accessories),
         textSection(tr("Condition at check-in"), job.condition),
         section(tr("Photos at check-in"), photos(records, false)),
-        textSection(tr("Unlocking"), unlocking(job)),
+        textSection(tr("Unlocking"), unlocking(job, today.job)),
         Column{
             acceptedTerms(job, asSigned),
             section(tr("Terms"), terms(asSigned, job.byPost)),

@@ -69,6 +69,18 @@ TEST(IntakeReceipt, ShowsEverythingButTheSecret) {
     EXPECT_EQ(scan(pictureOf(pdf, 0, 150)), job.number);
 }
 
+TEST(IntakeReceipt, TellsOfAPasscodeThatWasGivenAndOfNoneThatNobodyTyped) {
+    SampleJob sample;
+    Job& job = sample.records.job;
+    const Job signedFor = job;
+    const auto tells = [&] { return textOf(JobDoc(JobDoc::intake).build(sample.records).toPdf()).contains("Passcode given"); };
+    job.unlockCode.clear();  // as earlier versions kept it
+    EXPECT_FALSE(tells());
+    job.unlockKind = UnlockKind::none;  // somebody deleted it after the customer had signed
+    job.keepFormer(signedFor);
+    EXPECT_TRUE(tells());
+}
+
 TEST(IntakeReceipt, HoldsTextsFarTooLongAndSixPhotosAtMostInTheCustomersLanguage) {
     SampleJob sample;
     JobRecords& records = sample.records;
