@@ -60,6 +60,14 @@ QRegularExpression lineAbout(const QString& name) {
     return expression("\\A(?:" + patterns.join('|') + ")");
 }
 
+/// Also those of before, which texts may still have.
+QStringList namesOf(const Customer& customer) {
+    QStringList names{customer.name, customer.contactPerson};
+    for (const FormerField& former : customer.former)
+        if (former.field == "name" || former.field == "contactPerson") names << former.was;
+    return names;
+}
+
 }  // namespace
 
 std::function<bool(const Job&)> AppStore::jobsAround(const QString& customerId) const {
@@ -86,7 +94,7 @@ void AppStore::anonymiseCustomer(QString customerId) {
     }
     customer->anonymised = true;
     cancelVisits(customerId);
-    forgetPerson(customerId, {known.name, known.contactPerson});
+    forgetPerson(customerId, namesOf(known));
     log(tr("Customer anonymised"));
     changed();
 }

@@ -76,6 +76,14 @@ TEST_F(StoreCustomers, NothingPersonalIsLeftOfAnAnonymisedCustomer) {
     store->editJob(bens, [](Job& job) { job.findings = "Sold to Anna Berg"; });
     const QString picture = store->mediaFile(store->job(id)->photos[0].file);
     EXPECT_TRUE(QFile::exists(picture));
+    // What papers of before say goes, too, and so do the names of before.
+    store->editJob(id, [](Job& job) { job.problem = "Wet, says Anna Voss", job.intakeSignedAt = DateTime::now(); });
+    store->editJob(id, [](Job& job) { job.problem = "Wet"; });
+    for (const char* name : {"Anna Voss", "Anna Holt"}) {
+        Customer renamed = anna;
+        renamed.name = name;
+        store->upsertCustomer(renamed);
+    }
     store->anonymiseCustomer(anna.id);
     await(store->flush());
     EXPECT_FALSE(QFile::exists(picture));
@@ -90,6 +98,9 @@ TEST_F(StoreCustomers, NothingPersonalIsLeftOfAnAnonymisedCustomer) {
     EXPECT_EQ(store->job(bens)->findings, "Sold to Deleted customer");
     EXPECT_TRUE(store->selfCheckIns().at(0).email.isEmpty());
     EXPECT_EQ(job.findings, "Deleted customer spilled tea");
+    JsonWriter written;
+    toJson(written, job);
+    EXPECT_FALSE(written.take().contains("Voss"));
     EXPECT_EQ(store->appointments().at(0).reason, "Deleted customer brings her tablet");
     EXPECT_TRUE(store->appointments().at(0).cancelled);
     for (const ActivityEntry& line : store->activity()) EXPECT_FALSE(line.text.contains("Anna")) << qPrintable(line.text);
