@@ -71,6 +71,8 @@ struct Codec<Job> {
         const auto list = std::ranges::find(standardLists(), models::text(object.if_contains("checklist")), &StandardList::name);
         if (list != standardLists().end()) job.checks = onChecklist(std::move(job.checks), list->checks);
         job.checks = oneInMemory(wholeChecks(job.checks));
+        // Two PCs may have corrected and credited the invoice.
+        if (!job.invoiceDate) job.correctedAt.reset();
         job.formValidityDays = std::max(job.formValidityDays, Job::ShortestFormValidity);
     }
 };

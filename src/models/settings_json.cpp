@@ -105,7 +105,7 @@ TL_ON_PAPERS_CODEC(AppSettings)
 /// They are saved with every letter that is typed: no paper was given halfway.
 void AppSettings::keepFormer(const AppSettings& before) {
     const auto stood = [](unsigned, std::optional<DateTime> since) {
-        return !since || DateTime::now() - *since > std::chrono::minutes(10);
+        return !since || DateTime::now() - *since > std::chrono::minutes(1);
     };
     if (before.setupDone) codec::keepFormer(*this, before, stood);
 }
