@@ -42,7 +42,8 @@ QRegularExpression writtenName(const AppStore& store, const QString& name) {
 
 /// A line of the log that names this customer, in any language that the program may have had.
 QRegularExpression lineAbout(const QString& name) {
-    static const QRegularExpression placeholder("\\\\\\{\\w+\\\\\\}");
+    // Romanian lines lack the "de" of their table after some numbers.
+    static const QRegularExpression placeholder(R"(\\\{\w+\\\}(\\ de(?=\\ ))?)");
     static const QStringList lines = [] {
         for (const Language& language : appLanguages()) L10n::ensure(language.code);
         QStringList patterns;

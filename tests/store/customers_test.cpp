@@ -1,5 +1,6 @@
 #include <boost/json.hpp>
 
+#include "store/customer_lines.h"
 #include "support/store_fixture.h"
 #include "util/json_writer.h"
 
@@ -103,6 +104,17 @@ TEST_F(StoreCustomers, NothingPersonalIsLeftOfAnAnonymisedCustomer) {
     EXPECT_FALSE(written.take().contains("Voss"));
     EXPECT_EQ(store->appointments().at(0).reason, "Deleted customer brings her tablet");
     EXPECT_TRUE(store->appointments().at(0).cancelled);
+    for (const ActivityEntry& line : store->activity()) EXPECT_FALSE(line.text.contains("Anna")) << qPrintable(line.text);
+}
+
+TEST_F(StoreCustomers, TheLogForgetsANameInEveryLanguage) {
+    for (const Language& language : appLanguages()) {
+        L10n::ensure(language.code);
+        const L10n::Scope scope(language.code);
+        const TextValues values{{"name", anna.name}, {"time", "10:00"}, {"device", "Acme One"}, {"amount", "5"}, {"points", 5}};
+        for (const char* text : customer_lines::all) store->log(tr(text, values));
+    }
+    store->anonymiseCustomer(anna.id);
     for (const ActivityEntry& line : store->activity()) EXPECT_FALSE(line.text.contains("Anna")) << qPrintable(line.text);
 }
 
