@@ -28,6 +28,8 @@ View card(QWidget* page, const Job& job) {
                      job.id};
 }
 
+constexpr int narrowest = 210;  // all stages stand side by side on a laptop
+
 View column(QWidget* page, JobStatus status, const QStringList& ids) {
     const QColor ink = stageColor(status);
     const View head = Row{{Tinted{Spacer{}, ink, 4}.width(8).height(8), oneLine(label(status), type::label.bold()).expand(),
@@ -43,7 +45,7 @@ View column(QWidget* page, JobStatus status, const QStringList& ids) {
     };
     const auto moveHere = [page, status](const QString& id) { return changeStatusFlow(page, id, status); };
     const View drop = DropArea{.child = Column{{head, cards}, 10}.pad(6), .onItem = moveHere, .accepts = accepts, .tint = ink};
-    return Panel{drop, {6, 6, 6, 6}}.minWidth(qRound((isWide(page) ? 290 : 260) * textScale())).expand().key(nameOf(status));
+    return Panel{drop, {6, 6, 6, 6}}.minWidth(qRound(narrowest * textScale())).expand().key(nameOf(status));
 }
 
 }  // namespace
