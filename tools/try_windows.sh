@@ -17,18 +17,22 @@ if [ -z "$needs" ] || [ -n "$missing" ]; then
     exit 1
 fi
 
-export WINEPREFIX=$PWD/$programs/wine-new
-rm -rf "$WINEPREFIX"
-
-exec 3< <(exec Xvfb -displayfd 1 -screen 0 1280x800x24 2> /dev/null)
-screen=$!
-trap 'WINEPREFIX=$WINEPREFIX wineserver -k || true; kill $screen' EXIT
-read -r -u 3 -t 20 number
-export DISPLAY=:$number
-
-tools/wine.sh wineboot  # needs what is then taken away
-run() { timeout 400 tools/wine.sh $programs/tests/"$@" --gtest_brief=1; }
-WINEDLLOVERRIDES="mf,mfplat,mfreadwrite,evr=" run test_windows.exe
-run test_windows.exe
-# What is pressed and typed on every page, and what fails there, in a program that is linked like the shops' own.
-run test_ui_hand.exe --gtest_filter='EveryPage.*:EveryFailure.*'
+# On a new computer with a screen of its own, without these libraries.
+try() { # name libraries test options...
+    export WINEPREFIX=$PWD/$programs/wine-$1
+    rm -rf "$WINEPREFIX"
+    exec 3< <(exec Xvfb -displayfd 1 -screen 0 1280x800x24 2> /dev/null)
+    screen=$!
+    trap 'wineserver -k || true; kill $screen' EXIT
+    read -r -u 3 -t 20 number
+    export DISPLAY=:$number
+    tools/wine.sh wineboot  # needs what is then taken away
+    WINEDLLOVERRIDES=$2 timeout 400 tools/wine.sh $programs/tests/"$3" --gtest_brief=1 "${@:4}"
+}
+(try new "mf,mfplat,mfreadwrite,evr=" test_windows.exe) & tries=$!
+(try cameras "" test_windows.exe) & tries+=" $!"
+# What is typed on every page, and what fails there, in a program that is linked like the shops' own.
+(try pages "" test_ui_hand.exe --gtest_filter='EveryPage.keeps*:EveryFailure.*') & tries+=" $!"
+failed=0
+for one in $tries; do wait "$one" || failed=1; done
+exit $failed
