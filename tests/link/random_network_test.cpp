@@ -591,10 +591,10 @@ void RandomNetwork::checkPrivacy() {
         for (const QString& file : unnamedFiles(*pc) - m_lostFiles) ADD_FAILURE() << qPrintable(pc->id + " keeps " + file);
         QStringList texts;
         for (const ActivityEntry& line : data.activity) texts << line.text;
-        for (const SelfCheckIn& checkIn : data.selfCheckIns) texts << checkIn.name;
-        for (const Customer& customer : data.customers) texts << customer.name;
-        const QString all = texts.join('\n');
-        for (const QString& name : gone) EXPECT_FALSE(all.contains(name)) << qPrintable(pc->id + " " + name);
+        for (const SelfCheckIn& checkIn : data.selfCheckIns) texts << "self check-in, job " + checkIn.jobId + ": " + checkIn.name;
+        for (const Customer& customer : data.customers) texts << "customer " + customer.id + ": " + customer.name;
+        for (const QString& name : gone)
+            for (const QString& text : texts.filter(name)) ADD_FAILURE() << qPrintable(pc->id + ": " + text);
     }
 }
 
