@@ -195,7 +195,8 @@ private:
         const QByteArray theirs = ownForm(change.key, change.json);
         const QByteArray before =
             change.before.isNull() && change.base > 0 ? journal.versionAt(change.key, change.base) : change.before;
-        QByteArray current = m_texts.find(change.key);
+        const QByteArray here = m_texts.find(change.key);
+        QByteArray current = here;
         if (current.isNull() && wasErased(change)) return {change.key, {}, {}};
         if (current.isNull() && !theirs.isNull() && theirs != before) {
             // Deleted here, but edited there: it comes back with all that others had added.
@@ -213,13 +214,17 @@ private:
             merged = allowedSettings(m_store.settings(), merged, change.person);
         if (before.isNull() && !current.isNull()) merged = withAmountsOf(list, merged, current);
         m_amounts.merged(change.key, {before}, version, current, merged);
-        return {change.key, current, merged};
+        return {change.key, here, merged};
     }
 
     /// What somebody deleted while another PC used it comes back as it was.
     void keepNamed(const ShopData& before) {
         const ShopData& now = m_store.data();
+        QList<RecordEdit> records;  // as they were
+        for (const RecordEdit& record : m_records) records << RecordEdit{record.key, {}, record.before};
         QList<RecordKey> lacking = lackingFor(m_records, now);
+        const QList<RecordKey> lackedBefore = lackingFor(records, before);  // such as whoever was erased with all records
+        lacking.removeIf([&](const RecordKey& key) { return lackedBefore.contains(key); });
         RecordTexts known(before);
         if (std::ranges::any_of(m_records, [](const RecordEdit& record) { return record.now.isNull(); }))
             for (const RecordKey& key : lackingFor(now, now))

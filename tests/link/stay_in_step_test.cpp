@@ -507,6 +507,31 @@ TEST_F(StayInStep, WhatWasErasedStaysSoWhateverAPcHadEditedBefore) {
     EXPECT_EQ(main->item("cable")->stock, 9);
 }
 
+TEST_F(StayInStep, AJobThatComesBackBringsItsCustomer) {
+    const QString job = main->createJob("anna", {}, "Broken").id;
+    shop.settle();
+    member->addNote(job, "Tested");
+    member.push();
+    main->deleteCustomer("anna");
+    main.hear(member.line);
+    EXPECT_TRUE(main->job(job));
+    EXPECT_TRUE(main->customer("anna"));
+}
+
+TEST_F(StayInStep, WhoWasErasedStaysSoThoughADeviceThatHeSoldIsSold) {
+    main->upsertDevice({.id = "phone", .customerId = "anna", .brand = "Acme"});
+    const QString used = main->buyInDevice("phone", "Passport", "Cash", "anna", 0, 25).id;
+    shop.settle();
+    main->clearAll();
+    shop.settle();
+    member->sellUsedDevice(used, "Cash", 50);
+    shop.settle();
+    expectAllAgree();
+    EXPECT_EQ(main->sales().size(), 1);
+    EXPECT_TRUE(main->customers().isEmpty());
+    EXPECT_TRUE(main->purchases().isEmpty());
+}
+
 TEST_F(StayInStep, OlderCopiesOnTwoPcsLeaveTheStockTrue) {
     main.keepCopy();
     shop.disconnect(member);
