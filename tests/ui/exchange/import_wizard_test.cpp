@@ -21,6 +21,10 @@ protected:
         EXPECT_TRUE(file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size());
         return file.fileName();
     }
+    /// Once the rows are counted, which happens elsewhere.
+    bool shows(const QString& text) {
+        return drive::waitUntil([&] { return drive::shows(desk, text); });
+    }
     Desk desk;
 };
 
@@ -31,7 +35,7 @@ TEST_F(ImportWizard, CustomersArePastedMatchedAndStored) {
         drive::click(desk, "customers");
         drive::type(desk, "Or paste cells here", " ");
         drive::click(desk, "Use pasted text");
-        EXPECT_TRUE(drive::shows(desk, "No rows found in the pasted text."));
+        EXPECT_TRUE(shows("No rows found in the pasted text."));
         drive::grab(desk, QString("import_source_%1").arg(width));
         QGuiApplication::clipboard()->setText(
             "Customer;Mail;Town\nAnna;anna@example.com;Aarhus\nBo;bo@example.com;\n;x@example.com;\nCam;cam@example.com");
@@ -39,9 +43,9 @@ TEST_F(ImportWizard, CustomersArePastedMatchedAndStored) {
         drive::press(desk, Qt::Key_A, Qt::ControlModifier);
         drive::press(desk, Qt::Key_V, Qt::ControlModifier);
         drive::click(desk, "Use pasted text");
-        EXPECT_TRUE(drive::shows(desk, "2 to import"));
-        EXPECT_TRUE(drive::shows(desk, "1 already in the app"));
-        EXPECT_TRUE(drive::shows(desk, "1 without a name"));
+        EXPECT_TRUE(shows("2 to import"));
+        EXPECT_TRUE(shows("1 already in the app"));
+        EXPECT_TRUE(shows("1 without a name"));
         drive::grab(desk, QString("import_mapping_%1").arg(width));
         if (width == 800) break;
         drive::click(desk, "Cancel");
@@ -50,7 +54,7 @@ TEST_F(ImportWizard, CustomersArePastedMatchedAndStored) {
     }
     store->upsertCustomer({.name = "Cam", .email = "cam@example.com"});  // by a colleague
     drive::click(desk, "Import");
-    EXPECT_TRUE(drive::shows(desk, "Imported 1 customer, skipped 2 already in the app. 1 without a name."));
+    EXPECT_TRUE(shows("Imported 1 customer, skipped 2 already in the app. 1 without a name."));
     ASSERT_EQ(store->customers().size(), 3);
     EXPECT_EQ(store->customers().last().address, "Aarhus");
     drive::click(desk, "Undo");
@@ -76,9 +80,9 @@ TEST_F(ImportWizard, FilesAreReadOrRefusedInTheirOwnWords) {
     chooser.paths = {file("prices.csv", rows)};
     drive::click(desk, button);
     EXPECT_TRUE(drive::waitUntil([&] { return drive::shows(desk, "120 rows from prices.csv"); }));
-    EXPECT_TRUE(drive::shows(desk, "…and 70 more"));
+    EXPECT_TRUE(shows("…and 70 more"));
     drive::click(desk, "Import");
-    EXPECT_TRUE(drive::shows(desk, "Imported 120 items."));
+    EXPECT_TRUE(shows("Imported 120 items."));
     EXPECT_EQ(store->items().last().price, 1.5);
 }
 
@@ -89,10 +93,10 @@ TEST_F(ImportWizard, AStrayCellFarToTheRightIsNoColumn) {
     drive::click(desk, "customers");
     drive::click(desk, "Choose CSV or Excel file…");
     EXPECT_TRUE(drive::waitUntil([&] { return drive::shows(desk, "1 to import"); }));
-    EXPECT_TRUE(drive::shows(desk, "20304050"));
+    EXPECT_TRUE(shows("20304050"));
     EXPECT_FALSE(drive::shows(desk, "Column 3") || drive::shows(desk, "Column 16002"));
     drive::click(desk, "First row is column names");
-    EXPECT_TRUE(drive::shows(desk, "Column 16002"));
+    EXPECT_TRUE(shows("Column 16002"));
     EXPECT_FALSE(drive::shows(desk, "Column 3"));
 }
 
@@ -103,11 +107,11 @@ TEST_F(ImportWizard, RowsAboveTheNamesOfTheColumnsStayInReach) {
     drive::findField(desk, "Or paste cells here")->setFocus();
     drive::press(desk, Qt::Key_V, Qt::ControlModifier);
     drive::click(desk, "Use pasted text");
-    EXPECT_TRUE(drive::shows(desk, "1 row from the pasted text"));
+    EXPECT_TRUE(shows("1 row from the pasted text"));
     drive::click(desk, "First row is column names");
-    EXPECT_TRUE(drive::shows(desk, "3 rows from the pasted text"));
+    EXPECT_TRUE(shows("3 rows from the pasted text"));
     drive::click(desk, "First row is column names");
-    EXPECT_TRUE(drive::shows(desk, "1 to import"));
+    EXPECT_TRUE(shows("1 to import"));
 }
 
 TEST_F(ImportWizard, TellsOfPricesOnRequest) {
@@ -118,11 +122,11 @@ TEST_F(ImportWizard, TellsOfPricesOnRequest) {
     drive::findField(desk, "Or paste cells here")->setFocus();
     drive::press(desk, Qt::Key_V, Qt::ControlModifier);
     drive::click(desk, "Use pasted text");
-    EXPECT_TRUE(drive::shows(desk, "6 to import"));
-    EXPECT_TRUE(drive::shows(desk, "1 without a price"));
+    EXPECT_TRUE(shows("6 to import"));
+    EXPECT_TRUE(shows("1 without a price"));
     drive::grab(desk, "import_on_request");
     drive::click(desk, "Import");
-    EXPECT_TRUE(drive::shows(desk, "Imported 6 items, skipped 1. 1 without a price."));
+    EXPECT_TRUE(shows("Imported 6 items, skipped 1. 1 without a price."));
 }
 
 TEST_F(ImportWizard, KeepsWhatCannotBeSavedNow) {
@@ -136,7 +140,7 @@ TEST_F(ImportWizard, KeepsWhatCannotBeSavedNow) {
     await(other->takeOver());
     await(store->checkLock());
     drive::click(desk, "Import");
-    EXPECT_TRUE(drive::shows(desk, "1 to import"));
+    EXPECT_TRUE(shows("1 to import"));
     EXPECT_TRUE(store->customers().isEmpty());
 }
 
