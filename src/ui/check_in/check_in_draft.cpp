@@ -1,7 +1,9 @@
 #include "ui/check_in/check_in_draft.h"
 
+#include "models/format.h"
 #include "models/json_read.h"
 #include "ui/shared/shop.h"
+#include "util/joined.h"
 #include "util/json.h"
 #include "util/json_writer.h"
 
@@ -40,6 +42,7 @@ QByteArray written(const CheckInForm& form) {
     json.key("kind").value(nameOf(form.kind));
     texts(customerTexts);
     if (form.device()) json.key("deviceId").value(form.deviceId);
+    json.key("newDevice").value(form.newDevice);
     json.key("type").value(nameOf(form.deviceKind.type()));
     json.key("os").value(nameOf(form.deviceKind.os()));
     texts(deviceTexts);
@@ -52,15 +55,17 @@ QByteArray written(const CheckInForm& form) {
     return json.take();
 }
 
-void read(const boost::json::object& draft, CheckInForm& form) {
+void read(const QByteArray& written, CheckInForm& form) {
+    const boost::json::value json = parseJson({written.constData(), size_t(written.size())});
+    const boost::json::object& draft = json.as_object();
     const auto at = [&](const char* key) { return draft.if_contains(key); };
+    const auto isSet = [&](const char* key, bool otherwise) {
+        return at(key) && at(key)->is_bool() ? at(key)->get_bool() : otherwise;
+    };
     if (const QString id = models::text(at("customerId")); store().customer(id)) form.customerId = id;
-    if (const QString id = models::text(at("deviceId")); store().device(id)) {
-        form.deviceId = id;
-        form.newDevice = false;
-    }
-    const auto* newCustomer = at("newCustomer");
-    form.newCustomer = newCustomer && newCustomer->is_bool() && newCustomer->get_bool();
+    if (const QString id = models::text(at("deviceId")); store().device(id)) form.deviceId = id;
+    form.newDevice = isSet("newDevice", form.deviceId.isEmpty());
+    form.newCustomer = isSet("newCustomer", false);
     form.kind = models::enumOf(at("kind"), form.kind);
     if (const QString name = models::text(at("technician")); !name.isEmpty()) form.technician = name;
     form.accessories = models::texts(at("accessories"));
@@ -74,15 +79,57 @@ void read(const boost::json::object& draft, CheckInForm& form) {
 
 /// What stays in memory of an interrupted check-in.
 struct Unwritten {
-    QString session;  ///< of the store
     QList<CheckInPhoto> photos;
     UnlockKind unlockKind{};
     QString unlockCode, pattern, inboundTracking, returnAddress;
     bool byPost = false;
+
+    static Unwritten of(const CheckInForm& form) {
+        return {form.photos,
+                form.unlockKind,
+                form.unlockCode.text(),
+                form.pattern,
+                form.inboundTracking.text(),
+                form.returnAddress.text(),
+                form.byPost};
+    }
+    void fill(CheckInForm& form) const {
+        form.photos = photos;
+        form.unlockKind = unlockKind;
+        form.unlockCode.setText(unlockCode);
+        form.pattern = pattern;
+        form.byPost = byPost;
+        form.inboundTracking.setText(inboundTracking);
+        form.returnAddress.setText(returnAddress);
+    }
 };
-std::optional<Unwritten>& unwritten() {
-    static auto* kept = new std::optional<Unwritten>;
-    if (*kept && (*kept)->session != store().session()) kept->reset();
+
+struct PutAside {
+    CheckInDraft::Aside shown;
+    DateTime at;
+    QByteArray draft;
+    Unwritten rest;
+
+    static PutAside of(const CheckInForm& form) {
+        const Customer* customer = form.customer();
+        const Device* device = form.device();
+        const QString title =
+            joined({customer ? customer->name : form.custName.text(), device ? device->title() : form.model.text(),
+                    form.problem.text().simplified(), fmtTime(DateTime::now())});
+        return {{newId(), title}, DateTime::now(), written(form), Unwritten::of(form)};
+    }
+};
+
+/// Of this run and this shop.
+struct Interrupted {
+    QString session;  ///< of the store
+    std::optional<Unwritten> paused;
+    QList<PutAside> aside;
+};
+Interrupted& interrupted() {
+    static auto* kept = new Interrupted;
+    if (kept->session != store().session()) *kept = {store().session(), {}, {}};
+    kept->aside.removeIf([](const PutAside& one) { return DateTime::now() - one.at > keptFor; });
     return *kept;
 }
 
@@ -95,17 +142,11 @@ CheckInDraft::CheckInDraft(CheckInForm& form) : m_form(form), m_done(!form.isGen
 
 bool CheckInDraft::restore() {
     if (m_done) return false;
-    const auto rest = std::exchange(unwritten(), std::nullopt);
+    const auto rest = std::exchange(interrupted().paused, std::nullopt);
     const bool wasWritten = !ui::store().settings().checkInDraft.isEmpty(), isWritten = restoreStored();
-    if (!rest || isWritten != wasWritten) return isWritten;  // too old
-    m_form.photos = rest->photos;
-    m_form.unlockKind = rest->unlockKind;
-    m_form.unlockCode.setText(rest->unlockCode);
-    m_form.pattern = rest->pattern;
-    m_form.byPost = rest->byPost;
-    m_form.inboundTracking.setText(rest->inboundTracking);
-    m_form.returnAddress.setText(rest->returnAddress);
-    return true;
+    m_isContinued = isWritten || (rest && !wasWritten);
+    if (rest && m_isContinued) rest->fill(m_form);
+    return m_isContinued;
 }
 
 bool CheckInDraft::restoreStored() {
@@ -118,7 +159,7 @@ bool CheckInDraft::restoreStored() {
         store({});
         return false;
     }
-    read(draft, m_form);
+    read(stored, m_form);
     return true;
 }
 
@@ -135,9 +176,7 @@ void CheckInDraft::save() {
 
 void CheckInDraft::pause() {
     save();
-    unwritten() = Unwritten{ui::store().session(),       m_form.photos,  m_form.unlockKind,
-                            m_form.unlockCode.text(),    m_form.pattern, m_form.inboundTracking.text(),
-                            m_form.returnAddress.text(), m_form.byPost};
+    interrupted().paused = Unwritten::of(m_form);
 }
 
 void CheckInDraft::end() {
@@ -146,8 +185,32 @@ void CheckInDraft::end() {
 }
 
 void CheckInDraft::startFresh() {
+    if (m_form.isDirty()) interrupted().aside << PutAside::of(m_form);
+    m_isContinued = false;
     m_form.startFresh();
     save();
+}
+
+QList<CheckInDraft::Aside> CheckInDraft::aside() const {
+    QList<Aside> shown;
+    if (m_form.isGeneral())
+        for (const PutAside& one : std::as_const(interrupted().aside)) shown << one.shown;
+    return shown;
+}
+
+void CheckInDraft::goOnWith(const QString& id) {
+    QList<PutAside>& aside = interrupted().aside;
+    const auto found = std::ranges::find(aside, id, [](const PutAside& one) { return one.shown.id; });
+    if (found == aside.end()) return;
+    const PutAside earlier = *found;
+    aside.erase(found);
+    startFresh();
+    m_isContinued = true;
+    m_form.change([&] {
+        read(earlier.draft, m_form);
+        earlier.rest.fill(m_form);
+    });
+    m_form.goOn();
 }
 
 void CheckInDraft::store(const QByteArray& draft) {

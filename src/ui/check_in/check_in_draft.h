@@ -20,8 +20,16 @@ public:
     void pause();
     /// The check-in was finished or given up.
     void end();
-    /// The user wants an empty form instead of the restored one.
+    bool isContinued() const { return m_isContinued; }
+    /// The next customer comes first: the restored check-in is put aside.
     void startFresh();
+    struct Aside {
+        QString id, title;
+    };
+    /// What was put aside in this run and may go on.
+    QList<Aside> aside() const;
+    /// Takes the place of what the form says, which is put aside in its turn.
+    void goOnWith(const QString& id);
 
 private:
     bool restoreStored();
@@ -29,7 +37,7 @@ private:
 
     CheckInForm& m_form;
     QTimer m_timer;
-    bool m_done;
+    bool m_done, m_isContinued = false;
 };
 
 }  // namespace ui

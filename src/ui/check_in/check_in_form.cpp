@@ -191,9 +191,12 @@ void CheckInForm::startFresh() {
         deviceId.clear();
         newDevice = true;
         newCustomer = false;
+        kind = CustomerKind::private_;
         deviceKind.set(deviceKind.type(), deviceKind.os());
+        byPost = false;
         accessories.clear();
         condition.clear();
+        unlockKind = UnlockKind::notAsked;
         photos.clear();
         pattern.clear();
     });

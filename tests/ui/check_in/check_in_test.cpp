@@ -300,6 +300,29 @@ TEST_F(CheckInTest, anInterruptedCheckInGoesOn) {
     EXPECT_FALSE(drive::isOn(counter, "Passcode"));
 }
 
+TEST_F(CheckInTest, theNextCustomerComesBeforeAKeptCheckIn) {
+    open();
+    describe("Anna", "Galaxy");
+    click("Passcode");
+    type("Passcode, PIN or password", "1234");
+    click("Cancel");
+    click("Keep for later");
+
+    open();
+    click("Start fresh");
+    EXPECT_FALSE(drive::isOn(counter, "Passcode")) << "of another customer's phone";
+    describe("Bo", "Pixel");
+    click("Save without signature");
+    ASSERT_TRUE(finished());
+
+    open();
+    EXPECT_EQ(textOf("Model"), "");
+    click("Continue");
+    EXPECT_EQ(textOf("Full name"), "Anna");
+    EXPECT_EQ(textOf("Model"), "Galaxy");
+    EXPECT_EQ(textOf("Passcode, PIN or password"), "1234");
+}
+
 // ---- the draft ----------------------------------------------------------------------------------
 
 TEST_F(CheckInTest, theProgramIsKilledWhileOneTypes) {
