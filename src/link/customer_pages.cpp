@@ -9,39 +9,41 @@ namespace {
 QString e(const QString& text) { return text.toHtmlEscaped().replace('\'', "&#39;").replace('/', "&#47;"); }
 
 // Sizes grow with the screen, so that a television reads from three metres and a phone needs no sideways scrolling.
+// A browser of 2015 knows neither variables nor clamp(): what matters is also said without them.
 const char* const style = R"css(
-:root { color-scheme: dark; --text: #fff; --dim: #ffffffb8; --line: #ffffff1f; --panel: #16181a; --accent: #8c90ff; --good: #3fd3a8; }
+:root { color-scheme: dark; }
 * { box-sizing: border-box; } [hidden] { display: none !important; }
 html, body { height: 100%; margin: 0; }
-body { display: flex; flex-direction: column; color: var(--text);
+body { display: flex; flex-direction: column; color: #fff;
   font: 400 20px/1.4 Inter, "Segoe UI", Roboto, sans-serif;
   font: 400 clamp(16px, 1.1vw + 10px, 30px)/1.4 Inter, system-ui, "Segoe UI", Roboto, sans-serif;
   background: #0a0a0a radial-gradient(90vw 70vh at 100% 0, #1b1c4a 0, transparent 70%) no-repeat; }
-header { display: flex; flex-wrap: wrap; justify-content: space-between; gap: .2em 1em; padding: .9em 1.3em; background: #000; border-bottom: 1px solid var(--line); }
-header b { font-weight: 650; } header span { color: var(--dim); }
+header { display: flex; flex-wrap: wrap; justify-content: space-between; gap: .2em 1em; padding: .9em 1.3em; background: #000; border-bottom: 1px solid rgba(255,255,255,.12); }
+header b { font-weight: 650; } header span { color: rgba(255,255,255,.72); }
 main { flex: 1; min-height: 0; padding: 1.3em; }
 .quiet { text-align: center; font-size: 5vw; font-size: clamp(30px, 5vw, 110px); font-weight: 650; line-height: 1.2; margin: 24vh 0 0; }
 .tiles { display: grid; gap: .35em; grid-template-columns: repeat(auto-fill, minmax(7.5em, 1fr)); grid-template-columns: repeat(auto-fill, minmax(min(100%, var(--tile, 7.5em)), 1fr));
   font-size: 4.4vw; font-size: calc(clamp(28px, 4.4vw, 110px) * var(--fit, 1)); }
 .tiles div { padding: .55em .3em; text-align: center; font-weight: 700; font-variant-numeric: tabular-nums; border-radius: .35em;
-  background: var(--panel); border: 1px solid var(--line); box-shadow: inset 0 .09em 0 var(--good); overflow-wrap: anywhere; }
+  background: #16181a; border: 1px solid rgba(255,255,255,.12); box-shadow: inset 0 .09em 0 #3fd3a8; overflow-wrap: anywhere; }
 .basket { display: flex; flex-direction: column; max-width: 1500px; margin: 0 auto; width: 100%; }
 .lines { flex: 1; min-height: 0; overflow: hidden; display: flex; flex-direction: column; justify-content: flex-end; }
 .lines.few { justify-content: flex-start; }
-.lines > div { display: flex; gap: .8em; padding: .55em 0; border-bottom: 1px solid var(--line); font-size: 2.1vw; font-size: clamp(18px, 2.1vw, 46px); }
-.lines span:nth-child(1) { color: var(--dim); min-width: 3em; } .lines span:nth-child(2) { flex: 1; overflow-wrap: anywhere; }
+.lines > div { display: flex; padding: .55em 0; border-bottom: 1px solid rgba(255,255,255,.12); font-size: 2.1vw; font-size: clamp(18px, 2.1vw, 46px); }
+.lines span + span { margin-left: .8em; }
+.lines span:nth-child(1) { color: rgba(255,255,255,.72); min-width: 3em; } .lines span:nth-child(2) { flex: 1; overflow-wrap: anywhere; }
 .lines span:nth-child(3), .total { font-variant-numeric: tabular-nums; white-space: nowrap; }
 .total { text-align: right; font-weight: 750; font-size: 7vw; font-size: clamp(40px, 7vw, 150px); line-height: 1.15; min-height: 1.25em; }
 form, .thanks { max-width: 34em; margin: 0 auto; display: grid; gap: 1em; } form { padding-bottom: 1.3em; }
-label { display: grid; gap: .3em; color: var(--dim); font-size: .9em; }
-input, select, textarea { width: 100%; font: inherit; font-size: 1.1em; color: var(--text); background: #0f1113; border: 1px solid #ffffff3d; border-radius: .7em; padding: .75em .9em; }
+label { display: grid; gap: .3em; color: rgba(255,255,255,.72); font-size: .9em; }
+input, select, textarea { width: 100%; font: inherit; font-size: 1.1em; color: #fff; background: #0f1113; border: 1px solid rgba(255,255,255,.24); border-radius: .7em; padding: .75em .9em; }
 textarea { min-height: 6em; resize: vertical; }
-:focus-visible { outline: 3px solid var(--accent); outline-offset: 1px; }
-.terms { margin: 0; padding-left: 1.3em; color: var(--dim); font-size: .85em; }
-.check { display: flex; align-items: center; gap: .7em; color: var(--text); font-size: 1em; }
-.check input { width: 1.6em; height: 1.6em; flex: none; accent-color: var(--accent); }
+:focus-visible { outline: 3px solid #8c90ff; outline-offset: 1px; }
+.terms { margin: 0; padding-left: 1.3em; color: rgba(255,255,255,.72); font-size: .85em; }
+.check { display: flex; align-items: center; gap: .7em; color: #fff; font-size: 1em; }
+.check input { width: 1.6em; height: 1.6em; flex: none; accent-color: #8c90ff; }
 button, .next { font: inherit; font-weight: 650; font-size: 1.15em; padding: .85em; border: 0; border-radius: 2em; background: #fff; color: #000; cursor: pointer; text-align: center; text-decoration: none; }
-.error { padding: .8em 1em; border-radius: .7em; background: #ff6b762e; border: 1px solid #ff6b76; }
+.error { padding: .8em 1em; border-radius: .7em; background: rgba(255,107,118,.18); border: 1px solid #ff6b76; }
 .thanks { text-align: center; margin-top: 14vh; } .thanks h1 { font-size: 2.4em; margin: 0; }
 )css";
 
