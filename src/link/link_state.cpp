@@ -7,6 +7,7 @@
 #include "store/data_folder.h"
 #include "util/files.h"
 #include "util/json.h"
+#include "util/worker.h"
 
 namespace json = boost::json;
 
@@ -87,7 +88,14 @@ QString LinkState::newId() { return QString::fromLatin1(randomBytes(8).toHex());
 
 static QString fileIn(const QString& folder) { return QDir(folder).filePath("shop_link.json"); }
 
+/// Writes one state after the other.
+static QThreadPool* writer() {
+    static QThreadPool* const thread = newThreads(1);
+    return thread;
+}
+
 LinkState LinkState::load(const QString& folder) {
+    writer()->waitForDone();
     const QString path = fileIn(folder);
     QFile file(path);
     if (!file.exists()) return {.pcId = newId()};
@@ -104,4 +112,20 @@ LinkState LinkState::load(const QString& folder) {
     return {.pcId = newId()};
 }
 
-void LinkState::save(const QString& folder) const { writeFile(fileIn(folder), toJson(), {.ownerOnly = true}); }
+void LinkState::save(const QString& folder) const {
+    writer()->waitForDone();
+    writeFile(fileIn(folder), toJson(), {.ownerOnly = true});
+}
+
+QCoro::Task<> LinkState::allSaved() {
+    return onWorker([] {}, writer());
+}
+
+QCoro::Task<> LinkState::saveSoon(QString folder) const {
+    const auto write = [path = fileIn(folder), text = toJson()] { writeFile(path, text, {.ownerOnly = true}); };
+    try {
+        co_await onWorker(write, writer());
+    } catch (const FileError& error) {
+        qWarning("shop link: %s", error.what());
+    }
+}

@@ -1,4 +1,5 @@
 #pragma once
+#include <QCoroTask>
 #include <QStringList>
 #include <boost/json/object.hpp>
 #include <optional>
@@ -59,8 +60,11 @@ struct LinkState {
     /// Reads the folder's file. Without one, this PC is on its own under a new id. A file that cannot be read is first
     /// copied aside; throws FileError when not even that is possible, and nothing may then replace it.
     static LinkState load(const QString& folder);
-    /// Waits for the disk, which is quick: the file is small. Throws FileError.
+    /// Waits for the disk. Throws FileError.
     void save(const QString& folder) const;
+    /// The same on a worker, for what will be found again. An error is only logged.
+    QCoro::Task<> saveSoon(QString folder) const;
+    static QCoro::Task<> allSaved();
 
     QString nextTemporaryNumber(const QString& folder);  ///< noted there before it stands on any paper
     void tellMain(JsonWriter& json) const;               ///< which main computer this PC is, or follows

@@ -3,7 +3,6 @@
 #include "link/main_session.h"
 #include "link/protocol.h"
 #include "models/json_read.h"
-#include "util/files.h"
 #include "util/turn.h"
 #include "util/worker.h"
 
@@ -188,11 +187,7 @@ void MainHost::forget(const SessionPtr& session) {
 void MainHost::saveSeen(const QString& pcId) {
     if (!m_state.pcs.contains(pcId)) return;
     m_state.pcs[pcId].lastSeen = DateTime::now();
-    try {
-        m_state.save(m_store.folder());
-    } catch (const FileError& error) {
-        qWarning("shop link: %s", error.what());  // the next save has it
-    }
+    m_state.saveSoon(m_store.folder());
 }
 
 // ---- changes ---------------------------------------------------------------------------------

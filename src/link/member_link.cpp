@@ -6,7 +6,6 @@
 #include "link/number_map.h"
 #include "link/protocol.h"
 #include "models/json_read.h"
-#include "util/files.h"
 #include "util/turn.h"
 #include "util/worker.h"
 
@@ -234,7 +233,7 @@ QCoro::Task<bool> MemberLink::takeWelcome(Message welcome) {
         if (!here) co_return false;
         use();
         const auto *changed = welcome.find("changed"), *before = welcome.find("before");
-        m_sync.resumeWith(*welcome.records, seq, models::texts(welcome.find("taken")),
+        m_sync.resumeWith(std::move(*welcome.records), seq, models::texts(welcome.find("taken")),
                           changed ? std::optional(models::texts(changed)) : std::nullopt,
                           before ? changesFrom(*before) : QList<RecordChange>());
         m_sync.setRows(welcome.numbers("journal"));
@@ -479,12 +478,6 @@ void MemberLink::set(MemberConnection connection) {
     emit changed();
 }
 
-void MemberLink::saveState() {
-    try {
-        m_state.save(m_store.folder());
-    } catch (const FileError& error) {
-        qWarning("shop link: %s", error.what());  // it will be found again
-    }
-}
+void MemberLink::saveState() { m_state.saveSoon(m_store.folder()); }
 
 qint64 MemberLink::mainNow() const { return nowInMillis() + m_clockOffset; }

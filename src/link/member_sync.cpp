@@ -222,7 +222,7 @@ public:
     bool isEmpty() const { return m_inOrder.isEmpty() && m_corrections.amounts().isEmpty(); }
 
     /// Into the store; `all` takes the place of its records first.
-    void apply(const ShopData* all = nullptr) {
+    void apply(std::optional<ShopData> all = {}) {
         QList<RecordEdit> edits;
         for (const RecordKey& key : m_inOrder) {
             if (m_moved.contains(key)) edits << RecordEdit{key, {}, {}};
@@ -230,7 +230,7 @@ public:
         }
         AppStore& store = m_sync.m_store;
         const ShopData before = store.data();
-        if (all) store.apply(*all);
+        if (all) store.apply(std::move(*all));
         store.editRecords([&](ShopData& data) { putRecords(data, edits); });
         m_sync.m_seen = store.data();
         // Edits of this PC, which the others are to hear of.
@@ -393,7 +393,7 @@ void MemberSync::resume(const QList<RecordChange>& changes, qint64 seq) {
     if (!arrivals.isEmpty()) arrivals.apply();
 }
 
-void MemberSync::resumeWith(const ShopData& all, qint64 seq, const QStringList& taken, const std::optional<QStringList>& changed,
+void MemberSync::resumeWith(ShopData all, qint64 seq, const QStringList& taken, const std::optional<QStringList>& changed,
                             const QList<RecordChange>& before) {
     findEdits();
     const bool isMember = m_lastSeq > 0 && !m_isCarriedOver;  // of a main computer that may have lost everything
@@ -425,9 +425,8 @@ void MemberSync::resumeWith(const ShopData& all, qint64 seq, const QStringList& 
     resumed();
     m_lastSeq = seq;
     arrivals.keepOrder();
-    ShopData data = all;
-    data.settings.takeFields(FieldRule::OwnPc, m_store.settings());
-    arrivals.apply(&data);
+    all.settings.takeFields(FieldRule::OwnPc, m_store.settings());
+    arrivals.apply(std::move(all));
 }
 
 int MemberSync::receive(const QList<RecordChange>& changes, const QStringList& acknowledged, const QStringList& refused) {

@@ -41,7 +41,7 @@ public:
     void resume(const QList<RecordChange>& changes, qint64 seq);
     /// The same with a full copy as of `seq`. `taken` is Journal::takenFrom() this PC, `changed` is changedSince() the last
     /// entry that both know, and `before` what these records were then; without `changed` nothing can be put aside.
-    void resumeWith(const ShopData& all, qint64 seq, const QStringList& taken, const std::optional<QStringList>& changed = {},
+    void resumeWith(ShopData all, qint64 seq, const QStringList& taken, const std::optional<QStringList>& changed = {},
                     const QList<RecordChange>& before = {});
     /// New entries of the journal, in their order, and the answer to a push, if there is one.
     /// Returns how many changes the main computer refused.

@@ -37,6 +37,9 @@ struct RecordChange {
     bool operator==(const RecordChange&) const = default;
 };
 
+// Journals of 300,000 grow without copying each.
+Q_DECLARE_TYPEINFO(RecordChange, Q_RELOCATABLE_TYPE);
+
 void toJson(JsonWriter& out, const RecordChange& change);
 
 QList<RecordChange> changesFrom(const boost::json::value& list);  ///< leaves out what is no object

@@ -183,6 +183,7 @@ QCoro::Task<> ShopLink::close() {
     const QPointer<ShopLink> here(this);
     co_await m_store.flush();  // whatever becomes of the others
     if (here) co_await follow();
+    co_await LinkState::allSaved();
 }
 
 void ShopLink::refresh() {

@@ -162,9 +162,11 @@ WebServer::WebServer() : m_upgrader(QStringLiteral("Tinkerloft"), QWebSocketServ
     setListenBacklogSize(1000);  // whoever finds no place there tries again only a second later
     connect(&m_upgrader, &QWebSocketServer::newConnection, this, [this] {
         while (QWebSocket* socket = m_upgrader.nextPendingConnection()) {
+            QTcpSocket* line = nullptr;
             for (QTcpSocket* below : m_upgrader.findChildren<QTcpSocket*>(Qt::FindDirectChildrenOnly))
-                if (isBelow(*below, *socket)) below->setParent(nullptr);  // a wire may outlive the server
-            const auto wire = std::make_shared<Wire>(socket);
+                if (isBelow(*below, *socket)) line = below;
+            if (line) line->setParent(nullptr);  // a wire may outlive the server
+            const auto wire = std::make_shared<Wire>(socket, line);
             for (const auto& [path, take] : m_wires)
                 if (path == socket->requestUrl().path()) take(wire);
         }

@@ -21,7 +21,8 @@ constexpr size_t kMostWaiting = 1000;
 // A pulled cable is noticed after the third beat; on a slow line the pieces of a large text arrive in time for it.
 constexpr auto kBeat = 4s;
 constexpr int kMostSilentBeats = 2;
-constexpr quint64 kPiece = 64 * 1024;
+constexpr qsizetype kPiece = 0xFFFF;  // the most that a frame with a short head takes
+constexpr qint64 kMostUnsent = 1024 * 1024;  // of a large text; copied in less than a millisecond
 
 constexpr qsizetype kLarge = 256 * 1024;  // above this a message is packed, and worked on elsewhere
 
@@ -33,11 +34,31 @@ void limitTexts(QWebSocket& socket, quint64 most) {
     socket.setMaxAllowedIncomingMessageSize(most);
 }
 
+/// A piece of a text as a WebSocket sends it. Who connected masks what he says.
+QByteArray frameOf(QByteArray piece, bool isFirst, bool isLast, bool isMasked) {
+    const char masked = isMasked ? char(0x80) : 0;
+    QByteArray frame(1, char((isLast ? 0x80 : 0) | (isFirst ? 1 : 0)));
+    if (piece.size() < 126) {
+        frame += char(masked | piece.size());
+    } else {
+        frame += char(masked | 126);
+        frame += char(piece.size() >> 8);
+        frame += char(piece.size());
+    }
+    if (isMasked) {
+        const QByteArray mask = randomBytes(4);
+        char* const bytes = piece.data();
+        for (qsizetype i = 0; i < piece.size(); ++i) bytes[i] ^= mask[i % 4];
+        frame += mask;
+    }
+    return frame + piece;
+}
+
 }  // namespace
 
 // ---- a wire ----------------------------------------------------------------------------------
 
-Wire::Wire(QWebSocket* socket) : m_socket(socket), m_mostWaiting(kStrangersWaiting) {
+Wire::Wire(QWebSocket* socket, QTcpSocket* line) : m_socket(socket), m_line(line), m_mostWaiting(kStrangersWaiting) {
     m_socket->setParent(nullptr);
     limitTexts(*m_socket, kStrangersText);
     m_socket->setReadBufferSize(2 * kStrangersText);  // what is no text yet counts too
@@ -57,10 +78,12 @@ Wire::Wire(QWebSocket* socket) : m_socket(socket), m_mostWaiting(kStrangersWaiti
         m_alive.end();
     });
     connect(m_socket, &QWebSocket::bytesWritten, this, [this] {
-        if (m_socket->bytesToWrite() > 0)
+        if (m_socket->bytesToWrite() > 0) {
             m_silentBeats = 0;
-        else
-            m_drained.end();
+        } else {
+            m_room.end();
+            if (!m_sendsLarge) m_drained.end();
+        }
     });
     m_heart.callOnTimeout(this, [this] { beat(); });
     m_heart.start(kBeat);
@@ -114,6 +137,23 @@ void Wire::send(const QString& text) {
     if (m_open) m_socket->sendTextMessage(text);
 }
 
+QCoro::Task<> Wire::sendLarge(QByteArray text) {
+    const bool hasConnected = !m_line;  // then the socket made the line itself
+    const QPointer<QTcpSocket> line(hasConnected ? m_socket->findChild<QTcpSocket*>() : m_line.get());
+    if (!line) {
+        send(QString::fromUtf8(text));
+        co_return;
+    }
+    m_sendsLarge = true;
+    for (qsizetype at = 0; m_open && line && at < text.size(); at += kPiece) {
+        const bool isLast = at + kPiece >= text.size();
+        line->write(frameOf(text.mid(at, kPiece), at == 0, isLast, hasConnected));
+        if (line->bytesToWrite() >= kMostUnsent) co_await m_room.wait();
+    }
+    m_sendsLarge = false;
+    if (m_socket->bytesToWrite() == 0) m_drained.end();
+}
+
 void Wire::trust() {
     limitTexts(*m_socket, kMostText);
     m_socket->setReadBufferSize(0);
@@ -131,6 +171,7 @@ void Wire::ended() {
     m_heart.stop();
     m_news.end();
     m_drained.end();
+    m_room.end();
     m_alive.end();
 }
 
@@ -143,7 +184,7 @@ QCoro::Task<bool> Wire::answers(Time within) {
 }
 
 QCoro::Task<> Wire::sent(Time within) {
-    if (m_open && m_socket->bytesToWrite() > 0) co_await m_drained.wait(within);
+    if (m_open && (m_sendsLarge || m_socket->bytesToWrite() > 0)) co_await m_drained.wait(within);
 }
 
 void Wire::beat() {
@@ -153,6 +194,10 @@ void Wire::beat() {
 }
 
 // ---- a sealed wire ---------------------------------------------------------------------------
+
+static QByteArray withBegun(const QByteArray& message, QByteArray begun) {
+    return begun.isEmpty() ? message : begun += ',' + message.sliced(1);
+}
 
 QCoro::Task<> SealedWire::send(const std::function<void(JsonWriter&)>& fields, QByteArray begun) {
     const std::shared_ptr<Wire> wire = m_wire;
@@ -164,11 +209,12 @@ QCoro::Task<> SealedWire::send(const std::function<void(JsonWriter&)>& fields, Q
                                   });
     const Turn turn(m_sends);
     co_await turn.before();
-    const auto sealed = [&] {
-        const QByteArray& whole = begun.isEmpty() ? message : begun += ',' + message.sliced(1);
-        return QString::fromLatin1(seal(key, whole.size() < kLarge ? whole : qCompress(whole, 1)));
-    };
-    wire->send(begun.size() + message.size() < kLarge ? sealed() : co_await onWorker(sealed));
+    if (begun.size() + message.size() < kLarge) {
+        wire->send(QString::fromLatin1(seal(key, withBegun(message, std::move(begun)))));
+        co_return;
+    }
+    const auto sealed = [&] { return seal(key, qCompress(withBegun(message, std::move(begun)), 1)); };
+    co_await wire->sendLarge(co_await onWorker(sealed));
 }
 
 QCoro::Task<std::optional<Message>> SealedWire::next(std::optional<Wire::Time> within) {

@@ -1,6 +1,7 @@
 #pragma once
 #include <QCoroTask>
 #include <QFuture>
+#include <QTcpSocket>
 #include <QWebSocket>
 #include <deque>
 #include <functional>
@@ -16,8 +17,8 @@ class Wire : public QObject {
 public:
     using Time = std::chrono::milliseconds;
 
-    /// Takes the socket. Until trust() it accepts only short texts, and few.
-    explicit Wire(QWebSocket* socket);
+    /// Takes the socket, which speaks over `line`. Until trust() it accepts only short texts, and few.
+    explicit Wire(QWebSocket* socket, QTcpSocket* line = nullptr);
     ~Wire() override;
     /// None when nobody answers in time. The wire is closed as soon as it is cancelled, then or later.
     static QCoro::Task<std::shared_ptr<Wire>> connectTo(QString address, int port, QString path, Time within, CancelPtr cancel);
@@ -25,6 +26,8 @@ public:
     /// The next text; none when the connection has ended, or is given up since nothing came for so long.
     QCoro::Task<std::optional<QByteArray>> next(std::optional<Time> within = {});
     void send(const QString& text);
+    /// Goes piece by piece, as a large text would hold up the window. Nothing else may be sent before this ends.
+    QCoro::Task<> sendLarge(QByteArray text);
     void trust();  ///< the peer has shown who it is
     void close();  ///< after what was sent
     bool isOpen() const { return m_open; }
@@ -40,10 +43,12 @@ private:
     void beat();
 
     QWebSocket* const m_socket;
+    const QPointer<QTcpSocket> m_line;
+    bool m_sendsLarge = false;
     std::deque<QString> m_texts;
     size_t m_mostWaiting;
     bool m_open = true;
-    Pause m_news, m_drained, m_alive;
+    Pause m_news, m_drained, m_room, m_alive;
     QTimer m_heart;
     int m_silentBeats = 0;
 };

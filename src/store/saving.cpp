@@ -271,10 +271,22 @@ QCoro::Task<bool> AppStore::load() {
     const auto here = alive();
     const quint64 work = m_workRevision;
     ++m_loading;
+    struct Loaded : LoadedData {
+        NamedMedia media;
+        /// What the window would wait for later.
+        void prepare() {
+            QStringList none;
+            media.follow(*data, none);
+            ShopData::eachList(*data, [](const char*, const auto& list) {
+                if constexpr (requires { list.at(0).id; }) list.contains({});  // makes the index
+            });
+        }
+    };
     // Behind a pointer, so that the worker never holds the last handle on a record.
     const auto read = [path = m_dataPath, lock = m_lock, session = m_session, write = m_writes + 1, isFirst = !m_file] {
-        auto loaded = std::make_shared<LoadedData>(loadDataFile(path));
+        auto loaded = std::make_shared<Loaded>(loadDataFile(path));
         if (loaded->error.isEmpty()) lookWhoHolds(lock, *loaded, session, write, isFirst);
+        if (loaded->data) loaded->prepare();
         return loaded;
     };
     const auto loaded = co_await onWorker(read, &m_files);
@@ -309,6 +321,7 @@ QCoro::Task<bool> AppStore::load() {
     m_retry = {};
     m_lastError = {};
     m_saveTimer.stop();
+    m_media = std::move(loaded->media);
     m_media.follow(m_data, m_mediaToDelete);
     m_mediaToDelete.clear();
     if (loaded->raisedNumbers) {

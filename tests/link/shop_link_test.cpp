@@ -91,6 +91,7 @@ QStringList photosOn(const LinkedPc& pc) { return QDir(pc->mediaDir()).entryList
 
 TEST(ShopLinkTest, ARemovedPcKeepsAllOfItsShopInABackupAlone) {
     LinkedPc main, member;
+    const QStringList ofOtherTests = backupsOn(member);
     const auto checkInWithPhoto = [](LinkedPc& pc, const QString& name) {
         const QString id = checkIn(pc, name, "Screen").id;
         await(pc->addPhoto(id, "a photo of " + name.toUtf8(), "jpg"));
@@ -130,7 +131,7 @@ TEST(ShopLinkTest, ARemovedPcKeepsAllOfItsShopInABackupAlone) {
     member.start();
     EXPECT_TRUE(member.link->view().wasRemoved);
     const QString kept = member.link->view().removalBackup;
-    EXPECT_THAT(backupsOn(member), UnorderedElementsAre(older, kept));
+    EXPECT_THAT(backupsOn(member), UnorderedElementsAreArray(ofOtherTests + QStringList{older, kept}));
     await(member->importBackup(kept));
     EXPECT_EQ(member->jobs().size(), 2);
     EXPECT_EQ(member->jobs().last().unlockCode, "");

@@ -99,6 +99,31 @@ TEST_F(WebServerTest, AWireCarriesLargeTextsOnlyForThoseItTrusts) {
     }
 }
 
+TEST_F(WebServerTest, WhileALargeTextLeavesTheWindowGoesOn) {
+    const auto cancel = std::make_shared<Cancellation>();
+    const auto wire = await(Wire::connectTo("127.0.0.1", server.serverPort(), "/link", std::chrono::seconds(5), cancel));
+    ASSERT_TRUE(wire && becomes([&] { return !wires.isEmpty(); }));
+    const auto accepted = wires.takeFirst();
+    server.keep(*accepted);
+    QByteArray large;
+    for (int i = 0; large.size() < 10'000'000; ++i) large += QByteArray::number(i);
+    for (const auto& [from, to] : {std::pair(wire, accepted), std::pair(accepted, wire)}) {
+        to->trust();
+        int turns = 0;
+        QTimer window;
+        window.callOnTimeout([&, from = from] {
+            ++turns;
+            from->socket()->ping();
+        });
+        window.start(0);
+        await(from->sendLarge(large));
+        EXPECT_GT(turns, 5);
+        from->send("done");
+        EXPECT_TRUE(await(to->next(std::chrono::seconds(5))) == large);
+        EXPECT_EQ(await(to->next(std::chrono::seconds(5))), "done");
+    }
+}
+
 // However far it had got: left open, the connection would look like a main computer that only takes long.
 TEST_F(WebServerTest, WhoReadsNoAnswersToItsPingsIsDropped) {
     QTcpSocket visitor;
