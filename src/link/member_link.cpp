@@ -421,11 +421,19 @@ QCoro::Task<> MemberLink::fetchAllMedia() {
     const ShopData shop = m_store.data();
     QStringList wanted;
     QSet<QString> missing;
+    m_wanted.clear();
+    m_notThereYet.clear();
+    m_missing.clear();
     co_await onWorker([&, folder = m_store.mediaDir()] {
         wanted = missingMedia(shop, folder);
         missing = QSet(wanted.begin(), wanted.end());
     });
     if (!here) co_return;
+    for (const QString& name : m_wanted + m_notThereYet) {  // of what came meanwhile
+        if (missing.contains(name)) continue;
+        missing << name;
+        wanted << name;
+    }
     m_wanted = std::move(wanted);
     m_missing = std::move(missing);
     m_notThereYet.clear();
