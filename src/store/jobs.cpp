@@ -12,6 +12,14 @@ namespace {
 /// The customer was told what it costs, or the work has begun.
 bool isPriceKnown(const Job& job) { return !job.linesFrozen() && (job.quoteSentAt || job.status >= JobStatus::repairing); }
 
+/// A new paper shows all changes so far, also those of a PC whose clock is ahead.
+void putBeforePapers(Job& job, const Job& before) {
+    for (const auto paper : {&Job::intakeSignedAt, &Job::quoteSentAt, &Job::formIssuedAt, &Job::invoiceDate})
+        if (job.*paper && job.*paper != before.*paper)
+            for (FormerField& change : job.former)
+                change.until = std::min(change.until, *(job.*paper) - std::chrono::microseconds(1));
+}
+
 }  // namespace
 
 Job AppStore::createJob(QString customerId, QString deviceId, const QString& problem, std::optional<QString> technician) {
@@ -63,6 +71,7 @@ bool AppStore::editJob(QString jobId, const std::function<void(Job&)>& edit) {
         edit(job);
         noteUnsigned(job, before);
         noteFall(job, total);
+        putBeforePapers(job, before);
         if (!isOpen(job.status)) dropUnlock(job);  // it may have been asked for while the device was handed over
         job.updatedAt = DateTime::now();
     });

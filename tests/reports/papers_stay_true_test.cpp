@@ -363,6 +363,14 @@ TEST_F(AJobOfMarch, PrintsItsPapersInAprilAsTheyWere) {
     EXPECT_EQ(missingIn(another.simplified(), {"Date 20.04.2026", "Valid until 23.04.2026", "Anna Berg"}), QStringList());
 }
 
+TEST_F(AJobOfMarch, BillsWhatAPcWithAFastClockWrote) {
+    passTime(2min);
+    store->editJob(id, [](Job& job) { job.repairTitle = "Screen replaced"; });
+    passTime(-2min);
+    store->issueInvoice(id);
+    EXPECT_EQ(missingIn(print(JobDoc::invoice, "invoice_fast_clock"), {"Screen replaced"}), QStringList());
+}
+
 TEST_F(AJobOfMarch, KeepsItsInvoiceUntilTheCustomersNameIsCorrected) {
     store->editJob(id, [](Job& job) { job.repairTitle = "Screen replaced"; });
     store->approveQuote(id);
