@@ -159,10 +159,11 @@ View Shell::phoneBar() {
 
 // ---- what the store has to tell ------------------------------------------------------------------
 
-/// Once. A failed save has its lasting mark.
+/// Once. A failed save has its lasting mark, and data that cannot be read its own page.
 void Shell::tellStoreError() {
     const QString error = store().lastError();
-    if (std::exchange(m_toldError, error) != error && !error.isEmpty() && !store().saveFailed()) snack(this, error);
+    const bool isShownElsewhere = store().saveFailed() || store().unreadable();
+    if (std::exchange(m_toldError, error) != error && !error.isEmpty() && !isShownElsewhere) snack(this, error);
 }
 
 /// Without the code, an owner who forgets the PIN has no way back in.

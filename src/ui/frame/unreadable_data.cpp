@@ -2,6 +2,7 @@
 
 #include <QDir>
 
+#include "link/shop_link.h"
 #include "ui/pages.h"
 #include "ui/shared/shop.h"
 
@@ -14,16 +15,19 @@ public:
     UnreadableData() {
         // The store reads it by itself as soon as it can.
         store().onChange(this, [this] { store().unreadable() ? rebuild() : close(); });
+        if (shopLink()) shopLink()->onChange(this, [this] { rebuild(); });
     }
 
 protected:
     View build() override {
         const QString copy = QDir::toNativeSeparators(store().unreadableCopy());
+        const bool isInNetwork = shopLink() && shopLink()->view().dataLost;
         return DialogFrame{
             tr("The shop's data could not be opened"),
             Column{{
-                       Text{tr("The data file cannot be read. It may be in use for a moment: try again. If that does not help, "
-                               "restore your last backup.")},
+                       Text{isInNetwork ? tr("This computer lost the shop's records. The shop network still has them.")
+                                        : tr("The data file cannot be read. It may be in use for a moment: try again. If that "
+                                             "does not help, restore your last backup.")},
                        when(!copy.isEmpty(),
                             [&] {
                                 return Column{{Text{tr("A copy of the file is kept:"), type::body},
@@ -33,15 +37,20 @@ protected:
                        dim(store().lastError()),
                    },
                    14},
-            {
-                TextButton{tr("Set up a new shop"), m_busy ? Action() : Action([this] { close(); })},
-                TextButton{tr("Restore backup"), m_busy ? Action() : Action([this] { return restoreBackup(this); })},
-                Button{tr("Try again"), m_busy ? Action() : Action([this] { tryAgain(); })},
-            },
+            isInNetwork ? Views{restoring(), TextButton{tr("Try again"), retrying()},
+                                Button{tr("Bring them back"), unlessBusy([] { return shopLink()->bringBack(); })}}
+                        : Views{TextButton{tr("Set up a new shop"), unlessBusy([this] { close(); })}, restoring(),
+                                Button{tr("Try again"), retrying()}},
             520};
     }
 
 private:
+    Action unlessBusy(Action action) const { return m_busy ? Action() : std::move(action); }
+    Action retrying() { return unlessBusy([this] { tryAgain(); }); }
+    View restoring() {
+        return TextButton{tr("Restore backup"), unlessBusy([this] { return restoreBackup(this); })};
+    }
+
     Flow tryAgain() {
         setBusy(true);
         co_await store().reload();

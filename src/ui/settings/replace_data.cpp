@@ -128,7 +128,7 @@ Task<> restoreBackup(Caller from, QString file) {
     if (!from || file.isEmpty() || !co_await wantsRestore(from, file, identity) || !from || !mayReplaceData()) co_return;
 
     const QPointer<WorkingDialog> cover = coverWith(from, tr("Restoring the backup…"));
-    QString outcome = tr("Backup restored.");
+    QString outcome;
     QStringList missing, told;
     Restored restored;
     try {
@@ -145,6 +145,7 @@ Task<> restoreBackup(Caller from, QString file) {
         if (!kept.isEmpty()) told << tr("Your data from before is kept in {file}.", {{"file", kept}});
         missing = missingAfter(restored);
         told += missing;
+        outcome = tr("Backup restored.");  // only now: the shop may have brought its language
     } catch (...) {
         outcome = tr("Restore failed: {error}", {{"error", friendlyError(std::current_exception())}});
     }
