@@ -30,6 +30,11 @@ QList<RecordChange> Journal::add(QList<RecordChange> changes) {
     return changes;
 }
 
+void Journal::reserve(qsizetype more) {
+    m_entries.reserve(m_entries.size() + more);
+    m_byRecord.reserve(m_byRecord.size() + more);
+}
+
 QList<RecordChange> Journal::since(qint64 seq) const {
     const auto first = std::ranges::upper_bound(m_entries, seq, {}, &RecordChange::seq);
     return m_entries.mid(first - m_entries.begin());

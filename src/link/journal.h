@@ -16,6 +16,7 @@ public:
 
     /// Numbers the changes and adds them.
     QList<RecordChange> add(QList<RecordChange> changes);
+    void reserve(qsizetype more);  ///< so that adding them piece by piece never moves all
 
     const QList<RecordChange>& entries() const { return m_entries; }
     QList<RecordChange> since(qint64 seq) const;

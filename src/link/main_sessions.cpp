@@ -230,11 +230,19 @@ QCoro::Task<bool> MainHost::publish(SessionPtr asker, Acceptance answer) {
     if (m_loads != m_store.loads()) co_await openJournal();
     if (!here || m_sync->dataMissing()) co_return false;
     const auto search = m_sync->search(DateTime::now().toUtc());
-    const MainSync::Found found = m_sync->hasMuchToFind() ? co_await onWorker([&] { return search(); }) : search();
+    MainSync::Found found = m_sync->hasMuchToFind() ? co_await onWorker([&] { return search(); }) : search();
     if (!here) co_return false;
     if (!found.changes.isEmpty() && !co_await m_store.flush()) co_return false;
     if (!here) co_return false;
     QList<RecordChange> entries;
+    const bool isMuch = found.changes.size() > kEntriesAtOnce;
+    if (isMuch) {
+        entries.reserve(found.changes.size());
+        m_journal->reserve(found.changes.size());
+    }
+    const auto letGo = qScopeGuard([&] {  // on a worker: of 300,000 entries it takes long
+        if (isMuch) onWorker([changes = std::move(found.changes), entries = std::move(entries)]() mutable { changes = entries = {}; });
+    });
     for (qsizetype done = 0;;) {  // the first time it is the whole shop
         const QList<RecordChange> some = found.changes.mid(done, kEntriesAtOnce);
         done += some.size();
