@@ -4,12 +4,14 @@
 #include "support/linked_pc.h"
 #include "support/own_ports.h"
 #include "support/test_cameras.h"
+#include "ui/frame/unreadable_data.h"
 #include "ui/link/link_dot.h"
 #include "ui/link/qr_view.h"
 #include "ui/link/succession.h"
 #include "ui/pages.h"
 #include "ui/shared/network_news.h"
 #include "ui/stock/stocktake.h"
+#include "util/files.h"
 
 namespace {
 
@@ -185,6 +187,33 @@ TEST(NetworkPanel, bringsBackWhatTheMainComputerLost) {
         ASSERT_TRUE(drive::shows(desk, "Ben"));
         drive::press(desk, Qt::Key_Return);
         EXPECT_TRUE(becomes([&] { return main->customer("ben") != nullptr; }));
+    }
+    ui::setShopLink(nullptr);
+    ui::setStore(nullptr);
+}
+
+TEST(UnreadableData, comesBackFromTheNetworkAsTheMembersSay) {
+    LinkedPc main, counter;
+    join(main, counter);
+    main->addCustomers({{.id = "ben", .name = "Ben"}});
+    ASSERT_TRUE(becomes([&] { return counter->customer("ben") != nullptr; }));
+    main.stop();
+    writeFile(main.path + "/tinkerloft_data.json", "damaged");
+    main.start();
+
+    ui::setStore(main.store.get());
+    ui::setShopLink(main.link.get());
+    {
+        struct Desk : ui::Screen {
+            ui::View build() override { return ui::Column{}; }
+            ui::Flow tell() { co_await ui::showUnreadableData(this); }
+        } desk;
+        drive::show(desk, {800, 600});
+        desk.tell();
+        drive::grab(desk, "unreadable_in_network");
+        drive::click(desk, "Bring them back");
+        EXPECT_TRUE(drive::waitUntil([&] { return ui::Navigator::of(&desk).depth() == 0; }));
+        EXPECT_TRUE(main->customer("ben"));
     }
     ui::setShopLink(nullptr);
     ui::setStore(nullptr);
