@@ -12,12 +12,22 @@ namespace {
 /// The customer was told what it costs, or the work has begun.
 bool isPriceKnown(const Job& job) { return !job.linesFrozen() && (job.quoteSentAt || job.status >= JobStatus::repairing); }
 
-/// A new paper shows all changes so far, also those of a PC whose clock is ahead.
-void putBeforePapers(Job& job, const Job& before) {
+std::optional<DateTime> newPaper(const Job& job, const Job& before) {
     for (const auto paper : {&Job::intakeSignedAt, &Job::quoteSentAt, &Job::formIssuedAt, &Job::invoiceDate})
-        if (job.*paper && job.*paper != before.*paper)
-            for (FormerField& change : job.former)
-                change.until = std::min(change.until, *(job.*paper) - std::chrono::microseconds(1));
+        if (job.*paper != before.*paper && job.*paper) return job.*paper;
+    return {};
+}
+
+/// A new paper shows all changes so far, also those of a PC whose clock is ahead.
+void putBefore(DateTime paper, QList<FormerField>& changes) {
+    for (FormerField& change : changes) change.until = std::min(change.until, paper - std::chrono::microseconds(1));
+}
+
+template <class T>
+void putBefore(DateTime paper, Records<T>& records, const QString& id) {
+    const T* record = records.find(id);
+    const auto isAhead = [=](const FormerField& change) { return change.until >= paper; };
+    if (record && std::ranges::any_of(record->former, isAhead)) putBefore(paper, records.edit(id)->former);
 }
 
 }  // namespace
@@ -71,7 +81,11 @@ bool AppStore::editJob(QString jobId, const std::function<void(Job&)>& edit) {
         edit(job);
         noteUnsigned(job, before);
         noteFall(job, total);
-        putBeforePapers(job, before);
+        if (const auto paper = newPaper(job, before)) {
+            putBefore(*paper, job.former);
+            putBefore(*paper, m_data.customers, job.customerId);
+            putBefore(*paper, m_data.devices, job.deviceId);
+        }
         if (!isOpen(job.status)) dropUnlock(job);  // it may have been asked for while the device was handed over
         job.updatedAt = DateTime::now();
     });

@@ -366,9 +366,12 @@ TEST_F(AJobOfMarch, PrintsItsPapersInAprilAsTheyWere) {
 TEST_F(AJobOfMarch, BillsWhatAPcWithAFastClockWrote) {
     passTime(2min);
     store->editJob(id, [](Job& job) { job.repairTitle = "Screen replaced"; });
+    Customer anna = *store->customer("anna");
+    anna.name = "Lund & Co";
+    store->upsertCustomer(anna);
     passTime(-2min);
     store->issueInvoice(id);
-    EXPECT_EQ(missingIn(print(JobDoc::invoice, "invoice_fast_clock"), {"Screen replaced"}), QStringList());
+    EXPECT_EQ(missingIn(print(JobDoc::invoice, "invoice_fast_clock"), {"Lund & Co", "Screen replaced"}), QStringList());
 }
 
 TEST_F(AJobOfMarch, KeepsItsInvoiceUntilTheCustomersNameIsCorrected) {
