@@ -23,13 +23,14 @@ MovedAmounts AmountCorrections::movedBy(const QString& collection, const RecordV
 
 void AmountCorrections::merged(const RecordKey& key, const RecordVersion& before, const RecordVersion& theirs,
                                const QByteArray& main, const QByteArray& merged) {
-    if (before.json.isNull() && !main.isNull() && holdsAmounts(key.collection)) m_fromMain << key.id;
-    m_steps << Step{key.collection, {main}, {merged, {}, main}};
+    if (before.json.isNull() && !merged.isNull() && holdsAmounts(key.collection))
+        m_begins[key.id] = main.isNull() ? Begin::theirs : Begin::main;
+    m_steps << Step{key.collection, {main}, theirs, {merged, {}, main}};
     expected(key.collection, before, theirs, main, merged);
 }
 
 void AmountCorrections::kept(const QString& collection, const RecordVersion& before, const RecordVersion& theirs) {
-    m_steps << Step{collection, before, theirs};
+    m_steps << Step{collection, before, theirs, theirs};
 }
 
 void AmountCorrections::expected(const QString& collection, const RecordVersion& before, const RecordVersion& theirs,
@@ -48,25 +49,29 @@ void AmountCorrections::replaced(const QString& collection, const QByteArray& be
 }
 
 void AmountCorrections::restored(const QString& collection, const QByteArray& document) {
-    m_steps << Step{collection, {{}, {}, document}, {document}};
+    m_steps << Step{collection, {{}, {}, document}, {document}, {document}};
     m_amounts += movedBy(collection, {document}) - movedBy(collection, {{}, {}, document});
 }
 
 MovedAmounts AmountCorrections::amounts() const {
-    if (m_fromMain.isEmpty()) return m_amounts;
+    if (m_begins.isEmpty()) return m_amounts;
     MovedAmounts all;
-    const auto add = [&](const MovedAmounts& amounts, bool toMain) {
+    const auto add = [&](const MovedAmounts& amounts, Begin begin) {
         amounts.each([&](MovedAmounts::Kind kind, const QString& id, double amount) {
-            if (hasMainAmount(kind, id) == toMain) all.add(kind, id, amount);
+            if (beginOf(kind, id) == begin) all.add(kind, id, amount);
         });
     };
-    add(m_amounts, false);
-    for (const Step& step : m_steps) add(movedBy(step.collection, step.to) - movedBy(step.collection, step.from), true);
+    add(m_amounts, Begin::known);
+    for (const Step& step : m_steps) {
+        const MovedAmounts merged = movedBy(step.collection, step.merged);
+        add(merged - movedBy(step.collection, step.main), Begin::main);
+        add(merged - movedBy(step.collection, step.theirs), Begin::theirs);
+    }
     return all;
 }
 
-bool AmountCorrections::hasMainAmount(MovedAmounts::Kind kind, const QString& id) const {
-    if (kind != MovedAmounts::Kind::giftCard) return m_fromMain.contains(id);
+AmountCorrections::Begin AmountCorrections::beginOf(MovedAmounts::Kind kind, const QString& id) const {
+    if (kind != MovedAmounts::Kind::giftCard) return m_begins.value(id, Begin::known);
     const GiftCard* card = m_store.giftCardByCode(id);
-    return card && m_fromMain.contains(card->id);
+    return card ? m_begins.value(card->id, Begin::known) : Begin::known;
 }

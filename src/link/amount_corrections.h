@@ -1,5 +1,5 @@
 #pragma once
-#include <QSet>
+#include <QHash>
 
 #include "link/record_change.h"
 #include "link/record_merge.h"
@@ -32,17 +32,21 @@ public:
     MovedAmounts amounts() const;
 
 private:
+    /// What the amount of an item, customer or gift card begins with. The documents that were merged move it from there.
+    enum class Begin {
+        known,   ///< a version that both sides know, with what each did since
+        main,    ///< the main computer's amount: both have it, though nobody knows what it was before
+        theirs,  ///< the other PC's: the main computer had none
+    };
     struct Step {
         QString collection;
-        RecordVersion from, to;
+        RecordVersion main, theirs, merged;
     };
     MovedAmounts movedBy(const QString& collection, const RecordVersion& document) const;
-    bool hasMainAmount(MovedAmounts::Kind kind, const QString& id) const;
+    Begin beginOf(MovedAmounts::Kind kind, const QString& id) const;
 
     const AppStore& m_store;
     MovedAmounts m_amounts;
-    /// Items, customers and gift cards that both sides have, though nobody knows what they were before. They begin with the
-    /// main computer's amount, and what the documents moved beyond its own is added.
-    QSet<QString> m_fromMain;
-    QList<Step> m_steps;  ///< from the main computer's documents to those that come of it
+    QHash<QString, Begin> m_begins;  ///< by id
+    QList<Step> m_steps;             ///< what became of the documents
 };

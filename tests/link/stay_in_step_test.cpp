@@ -507,6 +507,29 @@ TEST_F(StayInStep, WhatWasErasedStaysSoWhateverAPcHadEditedBefore) {
     EXPECT_EQ(main->item("cable")->stock, 9);
 }
 
+TEST_F(StayInStep, AGiftCardThatComesAfterItsPaymentHasWhatIsLeft) {
+    MemberPc& seller = *shop.members[1];
+    shop.makeTwin();
+    MainPc& twin = *shop.twin;
+    shop.connect(seller, twin);
+    seller.hear();
+    const QString card = seller->sellGiftCard("Cash", 50).code, job = seller->createJob("anna", {}, "Broken").id;
+    seller.push();
+    twin.hear(seller.line);
+    shop.connect(member, twin);
+    member.hear();
+    twin->addItemToJob(job, "cable");
+    twin->payWithGiftCard(job, card);
+    twin.publish();
+    member.hear();
+    member->addNote(job, "Tested");
+    shop.joinTwin();
+    shop.settle();
+    expectAllAgree();
+    EXPECT_EQ(main->job(job)->payments.size(), 1);
+    EXPECT_EQ(main->giftCardByCode(card)->balance, 40);
+}
+
 TEST_F(StayInStep, AJobThatComesBackBringsItsCustomer) {
     const QString job = main->createJob("anna", {}, "Broken").id;
     shop.settle();
