@@ -41,14 +41,18 @@ void MonthlyReports::follow(Dated<T>& known, const Records<T>& now) {
     });
 }
 
+void MonthlyReports::follow(const ShopData& shop) {
+    follow(m_jobs, shop.jobs);
+    follow(m_sales, shop.sales);
+}
+
 QList<BusinessReport> MonthlyReports::of(const AppStore& store, DateTime date, int n) {
     store.require(Permission::reports);
     if (ShopData rest = restOf(store); !isSame(m_rest, rest)) {
         m_reports.clear();
         m_rest = std::move(rest);
     }
-    follow(m_jobs, store.jobs());
-    follow(m_sales, store.sales());
+    follow(store.data());
 
     QList<BusinessReport> months;
     for (int ago = n - 1; ago >= 0; --ago) {

@@ -11,6 +11,7 @@ class MonthlyReports {
 public:
     /// One report for each of n months, oldest first; the last is that of `date`.
     QList<BusinessReport> of(const AppStore& store, DateTime date, int n);
+    void follow(const ShopData& shop);  ///< looks at what changed now rather than with the next call
 
 private:
     /// Records that count at moments of their own.

@@ -31,9 +31,15 @@ const QList<RankedRow>& Figures::ranking(const Period& period, BreakdownBy by, M
     return m_made.ranking.of({period, by, measure}, [&] { return breakdown(*m_store, period.from, period.to, by, measure); });
 }
 
-void Figures::followJobs() {
-    m_facts.resize(size_t(m_store->jobs().size()));
-    m_jobs.follow(m_store->jobs(), [this](int i) {
+void Figures::follow(const ShopData& shop) {
+    follow(shop.jobs);
+    m_byUpdated.of(m_jobs);
+    m_months.follow(shop);
+}
+
+void Figures::follow(const Records<Job>& jobs) {
+    m_facts.resize(size_t(jobs.size()));
+    m_jobs.follow(jobs, [this](int i) {
         const Job& job = m_jobs.at(i);
         m_facts[size_t(i)] = {HealthScore::evaluate(job.checks).score, hasReport(job)};
     });
@@ -59,7 +65,7 @@ QStringList Figures::latestReported() {
 
 const ShopStanding& Figures::standing() {
     if (m_made.standing) return *m_made.standing;
-    followJobs();
+    follow(m_store->jobs());
     return m_made.standing.emplace(ShopStanding{.unpaidInvoices = int(unpaidInvoices(*m_store).size()),
                                                 .outstanding = m_store->outstanding(),
                                                 .owedToCustomers = m_store->owedToCustomers(),

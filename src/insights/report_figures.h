@@ -38,6 +38,7 @@ class Figures {
 public:
     explicit Figures(const AppStore& store) { follow(store); }
     void follow(const AppStore& store);  ///< its data changed
+    void follow(const ShopData& shop);   ///< has a worker look at all jobs and sales, before they are asked for
 
     const BusinessReport& report(const Period& period);
     /// The twelve months that end with the period's last day, oldest first.
@@ -57,7 +58,7 @@ private:
         std::optional<int> score;
         bool hasReport = false;
     };
-    void followJobs();
+    void follow(const Records<Job>& jobs);
     std::optional<int> averageScore() const;
     QStringList latestReported();
 

@@ -59,7 +59,7 @@ View destinationPage(Destination destination) {
 
 static ReadPart readScreensAhead(ShopCopy shop) {
     std::vector<ReadPart> parts;
-    for (const auto read : {&readJobsAhead, &readSearchAhead, &readCustomersAhead, &readDevicesAhead})
+    for (const auto read : {&readJobsAhead, &readSearchAhead, &readCustomersAhead, &readDevicesAhead, &readReportsAhead})
         parts.push_back(read(shop));
     parts.push_back(CustomerFinder::readAhead(shop));
     std::vector<std::function<void()>> read;
@@ -69,7 +69,7 @@ static ReadPart readScreensAhead(ShopCopy shop) {
     };
 }
 
-Flow readAhead() {
+Task<> readAhead() {
     store().setScreensReadAhead(&readScreensAhead);
     const std::function<void()> use = co_await store().readAhead(store().data());
     use();

@@ -75,15 +75,16 @@ View benchPage();       ///< the user's jobs, and the bench of each
 View schematicsPage();  ///< every board file, manual and link of the shop
 View usbPage();         ///< phones on a cable, and what they tell of themselves
 
-/// What lists and searches look through is read by workers soon after the start: in a large shop the first visit would
-/// wait for it.
-Flow readAhead();
+/// Workers read what lists, searches and reports look through before the first page is there: in a large shop each would
+/// hold up the window on its first visit.
+Task<> readAhead();
 using ShopCopy = std::shared_ptr<const ShopData>;
 using ReadPart = Task<std::function<void()>>;  ///< gives what puts it to use
 ReadPart readJobsAhead(ShopCopy shop);
 ReadPart readSearchAhead(ShopCopy shop);
 ReadPart readCustomersAhead(ShopCopy shop);
 ReadPart readDevicesAhead(ShopCopy shop);
+ReadPart readReportsAhead(ShopCopy shop);
 
 // ── Controls in the shell's bars ────────────────────────────────────────────────────
 

@@ -23,10 +23,10 @@ public:
         ui::setStore(pc.store.get());
         ui::setShopLink(pc.link.get());
         ui::followNetwork(pc.link.get());
+        await(ui::readAhead());
         m_window = std::make_unique<ui::Root>();
         m_window->resize(1280, 800);
         m_window->show();
-        QTimer::singleShot(300, m_window.get(), &ui::readAhead);
         m_clicks.callOnTimeout([this] {
             using enum ui::Destination;
             constexpr ui::Destination pages[] = {today, jobs, customers, devices, counter, priceList, purchases, reports};

@@ -125,13 +125,13 @@ Flow Program::start() {
     setStore(m_store.get());
     joinNetwork();
     prepare();
+    co_await settled(readAhead());
     Root* const root = new Root;
     show(std::unique_ptr<QWidget>(root), [root] {
         comeForward(*root);
         root->quit();
     });
     followSystem();
-    QTimer::singleShot(300, this, &readAhead);  // once the window has painted itself
     // The first set-up would look as if there had never been a shop.
     if (m_store->unreadable()) settled(showUnreadableData(m_window.get()));
     availableUpdate().set(co_await findUpdate());

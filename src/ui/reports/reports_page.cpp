@@ -21,6 +21,7 @@
 namespace ui {
 
 View reportsPage() { return part<ReportsPage>(); }
+ReadPart readReportsAhead(ShopCopy shop) { return Kept<ReportsPage::ShopFigures>::readAhead(shop); }
 
 ReportsPage::ReportsPage() {
     m_figures->follow(store());

@@ -1,6 +1,7 @@
 #pragma once
 #include "insights/report_figures.h"
 #include "ui/kit/date_range.h"
+#include "ui/pages.h"
 #include "ui/shared/kept.h"
 #include "ui/shared/shop.h"
 
@@ -44,6 +45,7 @@ private:
     struct ShopFigures : Figures {
         ShopFigures() : Figures(store()) {}
     };
+    friend ReadPart readReportsAhead(ShopCopy shop);
     const Kept<ShopFigures> m_figures;
     ReportPeriod m_period = ReportPeriod::thisMonth;
     std::optional<DateRange> m_days;  ///< picked for a custom period; kept while another one is shown
