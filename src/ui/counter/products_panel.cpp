@@ -34,10 +34,8 @@ ProductsPanel::ProductsPanel(std::shared_ptr<Till> till) : m_till(std::move(till
     });
     connect(m_till.get(), &Till::changed, this, &Screen::rebuild);
     connect(m_till.get(), &Till::sold, this, [this] {
-        if (found().isEmpty()) m_query.clear();  // the next customer sees what there is
+        m_query.clear();  // the next customer sees what there is
         m_query.focus();
-        // What was bought had moved the page on.
-        if (auto* page = around<ScrollWidget>(parentWidget()); page && !hasRoomBeside(this)) page->scrollTo(0);
     });
     connect(m_till.get(), &Till::productsWanted, &m_query, &TextValue::focus);
     onScan({.take = [this](const QString& code) { scan(code); }, .knows = isCounterCode});

@@ -24,11 +24,12 @@ const QWidget* bottomBarOf(const QWidget& page) {
     return first == bars.end() ? nullptr : *first;
 }
 
-/// Also what was pressed last: an article is tapped again for two.
+/// A row of a list is one, too: a press on the message only takes it away, and the article below isn't sold. So is what was
+/// pressed last: an article is tapped again for two.
 bool hidesButton(const QWidget& page, const QRect& place) {
     return place.contains(page.window()->mapFromGlobal(QCursor::pos())) ||
-           std::ranges::any_of(partsOf<ButtonWidget>(page), [&](const ButtonWidget* button) {
-               return areaOf(*button).intersects(place) && !button->visibleRegion().isEmpty();
+           std::ranges::any_of(partsOf<Control>(page), [&](const Control* control) {
+               return areaOf(*control).intersects(place) && !control->visibleRegion().isEmpty();
            });
 }
 

@@ -211,7 +211,8 @@ bool ScrollWidget::scrollBy(const QKeyEvent& key) {
 void ScrollWidget::reveal(const QWidget* target, QRect part) {
     const QRect place = (part.isNull() ? target->rect() : part).translated(target->mapTo(m_content, QPoint()));
     const bool upright = m_direction == Qt::Vertical;
-    const int now = upright ? verticalScrollBar()->value() : horizontalScrollBar()->value();
+    const bool moves = m_motion && m_motion->state() == QAbstractAnimation::Running;
+    const int now = moves ? m_motion->endValue().toInt() : (upright ? verticalScrollBar() : horizontalScrollBar())->value();
     const int room = (upright ? viewport()->height() : viewport()->width()) - m_covered;
     const int from = upright ? place.top() : place.left(), to = upright ? place.bottom() : place.right();
     constexpr int space = 24;
