@@ -13,7 +13,7 @@ namespace {
 bool isPriceKnown(const Job& job) { return !job.linesFrozen() && (job.quoteSentAt || job.status >= JobStatus::repairing); }
 
 std::optional<DateTime> newPaper(const Job& job, const Job& before) {
-    for (const auto paper : {&Job::intakeSignedAt, &Job::quoteSentAt, &Job::formIssuedAt, &Job::invoiceDate})
+    for (const auto paper : {&Job::intakeSignedAt, &Job::quoteSentAt, &Job::formIssuedAt, &Job::invoiceDate, &Job::correctedAt})
         if (job.*paper != before.*paper && job.*paper) return job.*paper;
     return {};
 }

@@ -366,12 +366,21 @@ TEST_F(AJobOfMarch, PrintsItsPapersInAprilAsTheyWere) {
 TEST_F(AJobOfMarch, BillsWhatAPcWithAFastClockWrote) {
     passTime(2min);
     store->editJob(id, [](Job& job) { job.repairTitle = "Screen replaced"; });
-    Customer anna = *store->customer("anna");
-    anna.name = "Lund & Co";
-    store->upsertCustomer(anna);
+    const auto rename = [&](const QString& name) {
+        Customer anna = *store->customer("anna");
+        anna.name = name;
+        store->upsertCustomer(anna);
+    };
+    rename("Lund & Co");
     passTime(-2min);
     store->issueInvoice(id);
     EXPECT_EQ(missingIn(print(JobDoc::invoice, "invoice_fast_clock"), {"Lund & Co", "Screen replaced"}), QStringList());
+
+    passTime(5min);
+    rename("Lund & Sons");
+    passTime(-2min);
+    store->correctInvoice(id);
+    EXPECT_EQ(missingIn(print(JobDoc::invoice, "invoice_fast_clock"), {"Lund & Sons", "Corrected"}), QStringList());
 }
 
 TEST_F(AJobOfMarch, KeepsItsInvoiceUntilTheCustomersNameIsCorrected) {
