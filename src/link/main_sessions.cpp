@@ -147,6 +147,7 @@ QCoro::Task<bool> MainHost::welcome(SessionPtr session) {
         });
         if (!here) co_return false;
     }
+    if (!m_state.pcs.contains(session->pcId)) co_return false;  // the owner took it out meanwhile
     const auto more = [&](JsonWriter& json) {
         json.key("proto").value(kProtocol);
         json.key("now").value(nowInMillis());
