@@ -60,7 +60,7 @@ struct Codec<LinkState> {
         field("removalBackup", &LinkState::removalBackup, OmitDefault));
     static void finish(LinkState& state, const json::object&) {
         if (state.pcId.isEmpty()) state.pcId = LinkState::newId();
-        state.wasRemoved |= !state.removalBackup.isEmpty();  // earlier versions told it by this alone
+        state.wasRemoved |= state.role == LinkRole::solo && !state.removalBackup.isEmpty();  // as earlier versions told it
     }
 };
 

@@ -278,14 +278,17 @@ void MemberLink::take(const Message& message) {
 QCoro::Task<> MemberLink::leave() {
     const QPointer<MemberLink> here(this);
     try {
-        QString backup;
-        ShopData kept;
-        do {
+        ShopData kept = m_store.data();
+        // The power may have gone as soon as the records had.
+        QString backup = holdsRecords(kept) ? QString() : m_state.removalBackup;
+        while (backup.isEmpty() || !editsBetween(kept, m_store.data()).isEmpty()) {  // somebody worked on meanwhile
             if (!backup.isEmpty()) QFile::remove(backup);
             kept = m_store.data();
             backup = co_await keepBefore(m_store, "removal", m_sync.withAside());
             if (!here) co_return;
-        } while (!editsBetween(kept, m_store.data()).isEmpty());  // somebody worked on meanwhile
+        }
+        m_state.removalBackup = backup;
+        m_state.save(m_store.folder());
         m_sync.leave();
         m_store.resetAll();
         m_store.resetAll();  // the pages that were open wrote down their drafts as they closed

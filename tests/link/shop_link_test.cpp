@@ -105,6 +105,7 @@ TEST(ShopLinkTest, ARemovedPcKeepsAllOfItsShopInABackupAlone) {
 
     // Told at once, or when it comes back. By then it may have what nobody else has.
     await(member.link->close());
+    LinkState membership = LinkState::load(member.path);
     checkInWithPhoto(member, "Dora");
     main.link->removePc(main.link->pcs().constFirst().id);
     EXPECT_THAT(main.link->pcs(), IsEmpty());
@@ -126,11 +127,14 @@ TEST(ShopLinkTest, ARemovedPcKeepsAllOfItsShopInABackupAlone) {
     EXPECT_THAT(photosOn(member), IsEmpty());
     EXPECT_FALSE(member->memberClient());
 
-    // Whoever starts it next is told, too.
-    member.stop();
-    member.start();
-    EXPECT_TRUE(member.link->view().wasRemoved);
+    // Whoever starts it next is told, too, also when the power went as soon as the records were gone.
     const QString kept = member.link->view().removalBackup;
+    member.stop();
+    membership.removalBackup = kept;
+    membership.save(member.path);
+    member.start();
+    EXPECT_TRUE(becomes([&] { return member.link->view().wasRemoved; }));
+    EXPECT_EQ(member.link->view().removalBackup, kept);
     EXPECT_THAT(backupsOn(member), UnorderedElementsAreArray(ofOtherTests + QStringList{older, kept}));
     await(member->importBackup(kept));
     EXPECT_EQ(member->jobs().size(), 2);
