@@ -104,13 +104,13 @@ QStringList Journal::takenFrom(const QString& pcId) const {
 QList<qint64> Journal::latestRows() const {
     constexpr qsizetype mostNumbers = 200;  // strangers read no long messages
     QList<qint64> rows;
-    for (auto entry = m_entries.crbegin(); entry != m_entries.crend(); ++entry)
-        if (!rows.isEmpty() && rows[rows.size() - 2] == entry->seq + 1)
-            rows[rows.size() - 2] = entry->seq;
-        else if (rows.size() < mostNumbers)
-            rows << entry->seq << entry->seq;
-        else
-            break;
+    const RecordChange *const all = m_entries.constData(), *end = all + m_entries.size();
+    while (end != all && rows.size() < mostNumbers) {
+        // As numbers rise, none is missing between two entries that stand as far apart as their numbers.
+        const RecordChange* const last = end - 1;
+        end = std::partition_point(all, last, [&](const RecordChange& entry) { return last->seq - entry.seq > last - &entry; });
+        rows << end->seq << last->seq;
+    }
     return rows;
 }
 
