@@ -26,10 +26,10 @@ const QWidget* bottomBarOf(const QWidget& page) {
 
 /// A row of a list is one, too: a press on the message only takes it away, and the article below isn't sold. So is what was
 /// pressed last: an article is tapped again for two.
-bool hidesButton(const QWidget& page, const QRect& place) {
+bool hidesButton(const QWidget& page, const QWidget& message, const QRect& place) {
     return place.contains(page.window()->mapFromGlobal(QCursor::pos())) ||
            std::ranges::any_of(partsOf<Control>(page), [&](const Control* control) {
-               return areaOf(*control).intersects(place) && !control->visibleRegion().isEmpty();
+               return !message.isAncestorOf(control) && areaOf(*control).intersects(place) && !control->visibleRegion().isEmpty();
            });
 }
 
@@ -58,7 +58,7 @@ void Navigator::placeSnack() {
     QRect place(area.x() + (area.width() - width) / 2, area.y() + area.height() - height - space, width, height);
     if (dialog && areaOf(*dialog).intersects(place)) place.moveTop(room().top() + space);
     if (const QRect above(place.x(), area.top() + space, width, height);
-        !dialog && hidesButton(*page, place) && !hidesButton(*page, above))
+        !dialog && hidesButton(*page, *m_snack, place) && !hidesButton(*page, *m_snack, above))
         place = above;
     m_snack->setGeometry(place);
 }
