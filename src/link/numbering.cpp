@@ -72,20 +72,24 @@ void joinCreditedInvoices(json::object& job) {
 class NumbersInUse {
 public:
     explicit NumbersInUse(const ShopData& data) {
+        m_owners.reserve(2 * data.jobs.size() + data.sales.size());  // years of them, for each new document of a member
         eachNumber(data, [this](NumberKind kind, const QString& number, const QString& owner) {
-            if (!m_owners.contains({booksOf(kind), number})) add(kind, number, owner);
+            if (number.isEmpty()) return;
+            if (QString& first = m_owners[placeOf(kind, number)]; first.isEmpty()) first = owner;
         });
     }
     bool isAnothers(NumberKind kind, const QString& number, const QString& owner) const {
-        return m_owners.value({booksOf(kind), number}, owner) != owner;
+        return m_owners.value(placeOf(kind, number), owner) != owner;
     }
-    QString ownerOf(NumberKind kind, const QString& number) const { return m_owners.value({booksOf(kind), number}); }
+    QString ownerOf(NumberKind kind, const QString& number) const { return m_owners.value(placeOf(kind, number)); }
     void add(NumberKind kind, const QString& number, const QString& owner) {
-        if (!number.isEmpty()) m_owners.insert({booksOf(kind), number}, owner);
+        if (!number.isEmpty()) m_owners.insert(placeOf(kind, number), owner);
     }
 
 private:
-    QMap<std::pair<NumberKind, QString>, QString> m_owners;
+    static std::pair<int, QString> placeOf(NumberKind kind, const QString& number) { return {int(booksOf(kind)), number}; }
+
+    QHash<std::pair<int, QString>, QString> m_owners;
 };
 
 QString idOfPart(const json::object& part, const NumberPlace& place) {
