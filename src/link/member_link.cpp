@@ -230,6 +230,11 @@ QCoro::Task<bool> MemberLink::takeWelcome(Message welcome) {
     }
     if (welcome.records) {
         const std::function<void()> use = co_await m_store.readAhead(*welcome.records);
+        co_await onWorker([&welcome] {  // the lists' indexes, for which the window would wait
+            ShopData::eachList(*welcome.records, [](const char*, const auto& list) {
+                if constexpr (requires { list.at(0).id; }) list.contains({});
+            });
+        });
         if (!here) co_return false;
         use();
         const auto *changed = welcome.find("changed"), *before = welcome.find("before");

@@ -195,7 +195,6 @@ ShopData readSnapshot(const json::object& snapshot) {
     };
     ShopData::eachList(data, [&]<class T>(const char* name, Records<T>& list) {
         eachRecord(name, [&](const json::object& record) { list.append(T::fromJson(record)); });
-        if constexpr (hasId<T>) list.contains({});  // makes the index, for which a window would wait
     });
     eachRecord("settings", [&](const json::object& settings) { data.settings = AppSettings::fromJson(settings); });
     return data;
