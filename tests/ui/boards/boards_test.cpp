@@ -236,6 +236,24 @@ TEST(Look, keepsInSightWhatMattersWhenTheWindowShrinks) {
     EXPECT_TRUE(sees({1400, 500})) << "the selected pin";
 }
 
+TEST(LensCanvas, isAsSharpAsTheScreenThatItsWindowMovesTo) {
+    if (QGuiApplication::screens().size() < 2) GTEST_SKIP() << "ctest gives it a second screen";
+    ui::Look look;
+    look.bounds = {0, 0, 100, 100};
+    std::atomic<double> sharpness = 0;
+    ui::LensCanvasWidget board;
+    board.show({&look, std::make_shared<ui::LensPainter>([&](const BoardLens&, QSize size, double pixelRatio) {
+                    sharpness = pixelRatio;
+                    return QImage(size, QImage::Format_RGB32);
+                })});
+    board.QWidget::show();
+    for (const QScreen* screen : QGuiApplication::screens()) {
+        board.move(screen->geometry().topLeft() + QPoint(20, 20));
+        EXPECT_TRUE(drive::waitUntil([&] { return sharpness == screen->devicePixelRatio(); })) << screen->name().toStdString();
+    }
+    drive::finishWork();
+}
+
 TEST_F(BoardsTest, aBoardOfTheLibraryShowsWhatItsModelShould) {
     QFile board(path("board.brd"));
     ASSERT_TRUE(board.open(QIODevice::ReadOnly));
