@@ -8,6 +8,7 @@
 #include <QTest>
 #include <QTimer>
 
+#include "exchange/spreadsheets.h"
 #include "frames.h"
 #include "support/await.h"
 #include "support/made_up_shop.h"
@@ -70,6 +71,12 @@ void start(benchmark::State& state) {
         const double before = usedMegabytes();
         state.ResumeTiming();
         shop.open();
+        QElapsedTimer reading;
+        reading.start();
+        setStore(shop.store.get());
+        await(readAhead());
+        setStore(nullptr);
+        state.counters["ms to read ahead"] = double(reading.elapsed());
         state.counters["MB of memory"] = usedMegabytes() - before;
     }
     state.counters["MB of file"] = double(QFileInfo(shop.store->dataPath()).size()) / 1e6;
@@ -92,7 +99,7 @@ void inSight(benchmark::State& state, Destination page, Change change) {
     Shop& shop = shopAfter(state);
     if (!shop.store) shop.open();
     setStore(shop.store.get());
-    readAhead();
+    await(readAhead());
     {
         Root window;
         timing::show(window);
@@ -130,6 +137,17 @@ void collect(Root&) {
     const QString job = lastJob();
     store().setStatus(job, JobStatus::ready);
     store().setStatus(job, JobStatus::collected);
+}
+const Job& lastOpenJob() {
+    for (int i = store().jobs().size() - 1;; --i)
+        if (const Job& job = store().jobs().at(i); job.payments.isEmpty() && !job.photos.isEmpty()) return job;
+}
+void removePhoto(Root&) {
+    const Job& job = lastOpenJob();
+    store().removePhoto(job.id, job.photos.last().file);
+}
+void deleteJob(Root&) {
+    if (!store().deleteJob(lastOpenJob().id)) qFatal("the books need this job");
 }
 void closeDay(Root&) { store().closeDay(DateTime::now(), {}, {}); }
 void midnight(Root& window) {
@@ -201,6 +219,24 @@ void writeFindings(benchmark::State& state) {
     });
 }
 
+/// How long the window stands still at most while a worker writes all spreadsheets.
+void exportAll(benchmark::State& state) {
+    inSight(state, Destination::jobs, [&](Root&) {
+        const QTemporaryDir folder;
+        for (auto _ : state) {
+            double longest = 0;
+            QElapsedTimer sinceBeat;
+            QTimer beat;
+            beat.setTimerType(Qt::PreciseTimer);
+            beat.callOnTimeout([&] { longest = std::max(longest, double(sinceBeat.nsecsElapsed()) / 1e9), sinceBeat.start(); });
+            sinceBeat.start();
+            beat.start(1);
+            await(writeSpreadsheets(store(), folder.path()));
+            state.SetIterationTime(longest);
+        }
+    });
+}
+
 void registerAll() {
     constexpr std::pair<const char*, Destination> pages[] = {
         {"today", Destination::today},         {"jobs", Destination::jobs},       {"customers", Destination::customers},
@@ -226,6 +262,12 @@ void registerAll() {
         add("sale", [](auto& s) { act(s, Destination::counter, sell); });
         add("check-in", [](auto& s) { act(s, Destination::jobs, checkIn); });
         add("repair ready and collected", [](auto& s) { act(s, Destination::jobs, collect); });
+        add("photo removed", [](auto& s) { act(s, Destination::jobs, removePhoto); });
+        add("job deleted", [](auto& s) { act(s, Destination::jobs, deleteJob); });
+        benchmark::RegisterBenchmark("longest wait while spreadsheets are written", exportAll)
+            ->Arg(years)
+            ->UseManualTime()
+            ->Unit(benchmark::kMillisecond);
         add("close of day", [](auto& s) { act(s, Destination::counter, closeDay); });
         add("midnight", [](auto& s) { act(s, Destination::today, midnight); });
     }
