@@ -36,7 +36,7 @@ bool hidesButton(const QWidget& page, const QWidget& message, const QRect& place
 }  // namespace
 
 /// A message lies over what is there and moves nothing: at the bottom of the page's MessageArea, else above its bottom bar.
-/// Where it would hide a button or a dialog, it lies at the top, if nothing is hidden there.
+/// Where it would hide a button or a dialog, it lies at the top of the window, if nothing is hidden there.
 void Navigator::placeSnack() {
     if (!m_snack) return;
     QWidget *page = m_window, *dialog = nullptr;
@@ -57,7 +57,7 @@ void Navigator::placeSnack() {
     const int height = box->totalHeightForWidth(width);
     QRect place(area.x() + (area.width() - width) / 2, area.y() + area.height() - height - space, width, height);
     if (dialog && areaOf(*dialog).intersects(place)) place.moveTop(room().top() + space);
-    if (const QRect above(place.x(), area.top() + space, width, height);
+    if (const QRect above(place.x(), space, width, height);
         !dialog && hidesButton(*page, *m_snack, place) && !hidesButton(*page, *m_snack, above))
         place = above;
     m_snack->setGeometry(place);
