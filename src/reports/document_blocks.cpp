@@ -2,6 +2,7 @@
 
 #include "models/format.h"
 #include "rules/own_words.h"
+#include "util/handwriting.h"
 
 using namespace page;
 
@@ -12,22 +13,6 @@ Block titledBox(const QString& boxTitle, const QString& name, const Blocks& deta
 }
 
 constexpr double kSignatureHeight = 46;
-
-/// Where the picture isn't as empty as its corner.
-QRect inkOf(const QImage& picture) {
-    QRect ink;
-    const QRgb paper = picture.pixel(0, 0);
-    for (int y = 0; y < picture.height(); ++y) {
-        const auto* line = reinterpret_cast<const QRgb*>(picture.constScanLine(y));
-        const auto isInk = [paper](QRgb pixel) { return pixel != paper; };
-        const auto* end = line + picture.width();
-        const auto* first = std::find_if(line, end, isInk);
-        if (first == end) continue;
-        const auto* last = std::find_if(std::reverse_iterator(end), std::reverse_iterator(first), isInk).base();
-        ink |= QRect(QPoint(int(first - line), y), QPoint(int(last - line) - 1, y));
-    }
-    return ink;
-}
 
 }  // namespace
 
@@ -159,12 +144,7 @@ QImage blocks::media(const DocumentShop& shop, const QString& name, QSizeF frame
 
 QImage blocks::handwriting(const DocumentShop& shop, const QString& name) {
     constexpr QSizeF widestPad(1200, 1200);  // sharp enough when little of it is left
-    const QImage pad = media(shop, name, widestPad).convertToFormat(QImage::Format_ARGB32_Premultiplied);
-    if (pad.isNull()) return pad;
-    QRect ink = inkOf(pad);
-    // A mere initial isn't blown up to the height of a name.
-    if (const int lacks = 100 - ink.height(); lacks > 0) ink.adjust(0, -lacks / 2, 0, lacks / 2);
-    const QImage written = pad.copy(ink);
+    const QImage written = handwritingOn(media(shop, name, widestPad));
     const int enough = qRound(kSignatureHeight * 4);
     return written.height() > enough ? written.scaledToHeight(enough, Qt::SmoothTransformation) : written;
 }

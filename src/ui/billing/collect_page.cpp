@@ -248,9 +248,9 @@ View CollectPage::signaturePanel(const Bill& bill) {
     const Action sign = [this] { this->sign(); };
     const QString label = m_signature.isEmpty() ? tr("Tap to sign") : tr("Collection signature");
     const Row invitation{{Icon{"draw"}, Text{label, type::label}}, 8, Cross::Center, Spread::Center};
-    const View box = m_signature.isEmpty() ? Tinted{invitation, color::raised, 14}.height(110)
-                                           : Tinted{Image{.bytes = m_signature}, color::text, 14}.height(110);
-    return Panel{Column{{Text{tr("Customer signs for the device"), type::section}, Clickable{box, sign, label, 14},
+    const View box = m_signature.isEmpty() ? Tinted{invitation, color::raised, 12}.height(110)
+                                           : signedPaper({.bytes = m_signature}).height(110);
+    return Panel{Column{{Text{tr("Customer signs for the device"), type::section}, Clickable{box, sign, label, 12},
                          dim(tr("Optional. The passcode is deleted when the job is collected.")),
                          CheckBox{printed, m_prints, into(this, m_prints)}},
                         12}};

@@ -12,8 +12,8 @@
 #include "ui/shared/live_text.h"
 #include "ui/shared/main_computer.h"
 #include "ui/shared/papers.h"
+#include "ui/shared/signature_pad.h"
 #include "ui/shared/staff_lock.h"
-#include "ui/shared/tinted.h"
 #include "util/joined.h"
 
 namespace ui {
@@ -153,7 +153,8 @@ View MoneyTab::balancePanel(const Job& job) {
 
 QString MoneyTab::quoteState(const Job& job) const {
     const bool isBilled = !job.invoiceNumber.isEmpty();
-    if (job.isDearer(settings())) return dearerText(job, settings());
+    // Also once it is billed: that is no answer of the customer's.
+    if (job.approved && job.approvedTotal && isOwed(job.total(settings()) - *job.approvedTotal)) return dearerText(job, settings());
     if (job.isRefused()) return tr("Declined by the customer.");
     if ((job.approved || isBilled) && !job.quoteSentAt) return tr("No quote was sent.");
     if (job.approved && job.approvedTotal) return tr("Approved by the customer.");
@@ -172,13 +173,18 @@ View MoneyTab::quotePanel(const Job& job) {
     const bool isAnswered = !job.invoiceNumber.isEmpty() || (job.quoteSentAt && job.approved && !job.isDearer(settings()));
 
     const auto sentPill = [&] { return Pill{tr("Sent {date}", {{"date", fmtDate(*job.quoteSentAt)}}), color::accentSoft}; };
+    // A yes would be to the quote that was sent: as below, the new one comes first.
+    const bool isChanged = job.awaitsAnswer() && !changedQuoteText(job, settings()).isEmpty();
+    const auto button = [](bool isNext, const QString& label, Action action, const QString& icon) {
+        return isNext ? View(Button{label, std::move(action), icon}) : OutlinedButton{label, std::move(action), icon};
+    };
     const auto sendQuote = [&] {
         const auto send = [this] { return sendQuoteFlow(this, m_jobId); };
-        return OutlinedButton{job.quoteSentAt ? tr("Send quote again") : tr("Send quote"), hasQuote ? Action(send) : Action(),
-                              "send"};
+        return button(isChanged, job.quoteSentAt ? tr("Send quote again") : tr("Send quote"), hasQuote ? Action(send) : Action(),
+                      "send");
     };
     const auto answers = [&] {
-        return Views{Button{tr("Customer said yes"), [this] { return approveQuoteFlow(this, m_jobId); }, "check"},
+        return Views{button(!isChanged, tr("Customer said yes"), [this] { return approveQuoteFlow(this, m_jobId); }, "check"),
                      OutlinedButton{tr("Customer said no"), [this] { return declineQuoteFlow(this, m_jobId); }, "close"}};
     };
     return titled(tr("1 · Quote"), when(job.quoteSentAt.has_value(), sentPill),
@@ -352,7 +358,7 @@ Flow MoneyTab::removePayment(QString paymentId) {
 
 View MoneyTab::handOverPanel(const Job& job) {
     const auto signature = [&] {
-        return Tinted{Image{.file = store().mediaFile(job.collectionSignature)}, color::text, 12}.height(90);
+        return signedPaper({.file = store().mediaFile(job.collectionSignature)}).height(90);
     };
     const auto collected = [&] {
         return Text{tr("Collected {date}", {{"date", fmtDateTime(job.completedAt.value_or(job.updatedAt))}}), type::small, color::good};

@@ -7,8 +7,8 @@
 #include "ui/shared/common.h"
 #include "ui/shared/files.h"
 #include "ui/shared/pattern_pad.h"
+#include "ui/shared/signature_pad.h"
 #include "ui/shared/thumbnail.h"
-#include "ui/shared/tinted.h"
 
 namespace ui {
 namespace {
@@ -123,7 +123,7 @@ View CheckInTab::signature(const Job& job) {
     const bool isSigned = !job.intakeSignature.isEmpty();
     if (!isSigned && !::isOpen(job.status)) return {};
     const auto shown = [&] {
-        const View paper = Tinted{Image{.file = store().mediaFile(job.intakeSignature)}.pad(8), color::text, 10}.height(110);
+        const View paper = signedPaper({.file = store().mediaFile(job.intakeSignature)}).height(110);
         const QString date = fmtDateTime(job.intakeSignedAt.value_or(job.createdAt));
         return Column{{paper, Text{tr("Signed {date}", {{"date", date}}), type::small.sized(12), color::dim}}, 6};
     };

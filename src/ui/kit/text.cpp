@@ -12,6 +12,7 @@
 
 #include "ui/kit/contrast.h"
 #include "ui/kit/paint.h"
+#include "util/handwriting.h"
 
 namespace ui {
 
@@ -216,7 +217,7 @@ void ImageWidget::show(const Image& image) {
             reader.setFileName(image.file);
         reader.setAutoTransform(true);
         reader.setDecideFormatFromContent(true);
-        m_picture = reader.read();
+        m_picture = image.isHandwriting ? handwritingOn(reader.read()) : reader.read();
         updateGeometry();
     }
     m_image = image;

@@ -96,6 +96,7 @@ struct Image {
     QByteArray bytes;
     Fit fit = Fit::Contain;
     int radius = 0;
+    bool isHandwriting = false;  // it is shown without the empty margin around it
     UI_ELEMENT(ImageWidget)
     bool operator==(const Image&) const = default;
 };

@@ -10,8 +10,8 @@
 #include "ui/purchases/line_dialog.h"
 #include "ui/shared/common.h"
 #include "ui/shared/options.h"
+#include "ui/shared/signature_pad.h"
 #include "ui/shared/staff_lock.h"
-#include "ui/shared/tinted.h"
 #include "util/joined.h"
 
 namespace ui {
@@ -79,7 +79,7 @@ View PurchaseDialog::seller() {
     if (bought == store().usedDevices().end()) return {};
     const Customer* customer = store().customer(bought->sellerId);
     const auto signature = [&] {
-        return Column{{Tinted{Image{.file = store().mediaFile(bought->signature)}, color::text, 12}.height(90),
+        return Column{{signedPaper({.file = store().mediaFile(bought->signature)}).height(90),
                        dim(tr("Seller signature"))},
                       4};
     };

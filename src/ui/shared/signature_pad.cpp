@@ -4,6 +4,8 @@
 #include <QMouseEvent>
 #include <QPainterPath>
 
+#include "ui/shared/tinted.h"
+
 namespace ui {
 namespace {
 constexpr QColor inkColor = argb(0xFF191C1F);
@@ -158,6 +160,11 @@ private:
 
 Task<QByteArray> captureSignature(Caller from, QString statement, QString title) {
     co_return (co_await pushPage<SignaturePage>(from, std::move(statement), std::move(title))).value_or(QByteArray());
+}
+
+View signedPaper(Image signature) {
+    signature.isHandwriting = true;
+    return Tinted{std::move(signature).pad(8), color::text, 12};
 }
 
 }  // namespace ui

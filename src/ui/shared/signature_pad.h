@@ -9,6 +9,9 @@ namespace ui {
 /// background, twice the size of the pad; empty when nobody signed.
 Task<QByteArray> captureSignature(Caller from, QString statement, QString title);
 
+/// What this picture holds of it, on white paper.
+View signedPaper(Image signature);
+
 /// What was written on a pad.
 class Ink {
 public:

@@ -79,6 +79,23 @@ TEST(Signature, isInkOnNothing) {
     EXPECT_EQ(picture.pixelColor(400, 360).alpha(), 0);  // where the pad shows its line
 }
 
+TEST(Signature, isShownAsLargeWhateverPadItWasGivenOn) {
+    const auto shownFrom = [](QSizeF pad) {
+        Ink ink;
+        ink.press({20, 20});
+        for (const QPointF to : {QPointF(60, 80), QPointF(120, 20), QPointF(260, 80)}) ink.move(to);
+        class Desk : public Screen {
+        public:
+            QByteArray png;
+            View build() override { return signedPaper({.bytes = png}).height(110); }
+        } desk;
+        desk.png = ink.png(pad);
+        drive::show(desk, {400, 110});
+        return desk.grab().toImage();
+    };
+    EXPECT_EQ(shownFrom({300, 100}), shownFrom({1900, 900}));
+}
+
 TEST(Signature, isWholeWhenTheWindowGetsSmallerAmidIt) {
     Counter desk;
     drive::show(desk);
