@@ -84,9 +84,11 @@ Block changedLater(const JobRecords& records) {
         return Block(Column{Text(fmtDate(*at) + "  ·  " + labelled(title, text.trimmed().isEmpty() ? "–" : text)), Space(3)});
     };
     return section(tr("Changed after the signature"),
-                   Column{later("problem", tr("Reported problem"), job.problem),
-                          later("accessories", tr("Left with the device"), job.accessories),
-                          later("condition", tr("Condition at check-in"), job.condition), photos(records, true)});
+                   Column{Column{later("problem", tr("Reported problem"), job.problem),
+                                 later("accessories", tr("Left with the device"), job.accessories),
+                                 later("condition", tr("Condition at check-in"), job.condition)}
+                              .together(),
+                          photos(records, true)});
 }
 
 }  // namespace

@@ -1,4 +1,5 @@
 #include "billing_fixture.h"
+#include "insights/job_warnings.h"
 #include "reports/report_service.h"
 #include "ui/pages.h"
 
@@ -130,6 +131,21 @@ TEST_F(MoneyTab, aCorrectedNameGoesOnTheInvoiceWhenSomebodySaysSo) {
     drive::click(tab, "Correct the invoice");
     EXPECT_TRUE(drive::shows(tab, "Corrected 06.03.2026"));
     EXPECT_FALSE(drive::shows(tab, "Correct the invoice"));
+}
+
+TEST_F(MoneyTab, aBillIsNoYesToWhatCameAfterTheQuote) {
+    const QString id = addJob(80, JobStatus::awaitingApproval);
+    store->markQuoteSent(id);
+    store->approveQuote(id);
+    store->addLine(id, {.description = "Battery", .qty = 1, .unitPrice = 40});
+    const QString told = dearerText(job(id), store->settings());
+    TabWindow tab(id);
+    drive::show(tab);
+    EXPECT_TRUE(drive::shows(tab, told));
+    store->issueInvoice(id);
+    drive::settle();
+    EXPECT_TRUE(drive::shows(tab, told));
+    EXPECT_FALSE(drive::shows(tab, "Approved by the customer."));
 }
 
 TEST_F(MoneyTab, aDanishBusinessGetsEInvoices) {
