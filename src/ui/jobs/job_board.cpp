@@ -22,18 +22,19 @@ View card(QWidget* page, const Job& job) {
                 oneLine(title), detail(customer ? customer->name : QString()), detail(job.technician)},
                2};
     return Draggable{Panel{.child = texts,
-                           .padding = {14, 12, 14, 12},
+                           .padding = {12, 12, 12, 12},
                            .onTap = [page, id = job.id] { return openJob(page, id); },
                            .label = job.number + " · " + title},
                      job.id};
 }
 
-constexpr int narrowest = 210;  // all stages stand side by side on a laptop
+constexpr int narrowest = 186;  // all stages stand side by side in a window of 1280, beside the sidebar
 
 View column(QWidget* page, JobStatus status, const QStringList& ids) {
     const QColor ink = stageColor(status);
     const View head = Row{{Tinted{Spacer{}, ink, 4}.width(8).height(8), oneLine(label(status), type::label.bold()).expand(),
-                           dim(QString::number(ids.size()))}}
+                           dim(QString::number(ids.size()))},
+                          6}
                           .pad(4, 0, 4, 0);
     const auto row = rowOf(&AppStore::jobs, [page](const Job& job) { return card(page, job); });
     const View cards = ids.isEmpty()
@@ -56,7 +57,7 @@ View jobBoard(QWidget* page, const QList<const Job*>& shown) {
     const auto columnOf = [&](JobStatus status) { return column(page, status, byStatus.value(status)); };
     const int height = qMax(360, page->window()->height() - (isWide(page) ? 240 : 300));
     // Each column scrolls by itself: without a height of their own they would build all their cards.
-    return Scroll{View(Row{each(jobStages, columnOf), 12, Cross::Fill}).height(height), Qt::Horizontal}.height(height);
+    return Scroll{View(Row{each(jobStages, columnOf), 8, Cross::Fill}).height(height), Qt::Horizontal}.height(height);
 }
 
 }  // namespace ui
