@@ -3,6 +3,7 @@
 #include "ui/pages.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/tiles.h"
+#include "util/joined.h"
 
 namespace ui {
 namespace {
@@ -80,7 +81,7 @@ private:
                            [this](const BenchJob& entry) {
                                const QString id = entry.job->id;
                                return ListTile{.title = entry.device,
-                                               .subtitle = entry.job->number + " · " + entry.title.section('\n', 0, 0),
+                                               .subtitle = joined({entry.job->number, entry.title.section('\n', 0, 0)}),
                                                .onClick = [this, id] { choose(id == m_jobId ? QString() : id); },
                                                .marked = id == m_jobId}
                                    .key(id);
