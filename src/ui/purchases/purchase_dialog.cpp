@@ -1,6 +1,5 @@
 #include "ui/purchases/purchase_dialog.h"
 
-#include <QCoroTimer>
 #include <QTimer>
 
 #include "l10n/sentence.h"
@@ -13,6 +12,7 @@
 #include "ui/shared/signature_pad.h"
 #include "ui/shared/staff_lock.h"
 #include "util/joined.h"
+#include "util/turn.h"
 
 namespace ui {
 namespace {
@@ -272,7 +272,8 @@ Task<> PurchaseDialog::save() {
     Purchase purchase = m_form.entered();
     const std::optional<Purchase> shown = m_form.isNew ? std::nullopt : std::optional(m_form.shown);
     const std::shared_ptr<Receipt> receipt = m_receipt;
-    while (receipt->isComing) co_await QCoro::sleepFor(std::chrono::milliseconds(20));
+    const Turn saving(receipt->coming);
+    co_await saving.before();
     if (const std::optional<ReceiptFile> file = receipt->file) {
         purchase.photo = co_await store().saveMedia(file->bytes, "receipt", file->extension);
         if (here) m_form.photo = purchase.photo, receipt->file.reset();

@@ -49,7 +49,7 @@ private:
     /// Who saves waits until the chosen file is read from its disk, also when the dialog closes meanwhile.
     struct Receipt {
         std::optional<ReceiptFile> file;  // chosen here, and not stored yet
-        bool isComing = false;
+        QFuture<void> coming;             // it is being read
     };
     /// What must wait while a receipt is read.
     Action unlessReading(Action action) const { return m_reading ? Action() : action; }

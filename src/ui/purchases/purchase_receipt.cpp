@@ -1,12 +1,12 @@
 #include <QBuffer>
 #include <QFileInfo>
-#include <QScopeGuard>
 
 #include "ui/purchases/purchase_dialog.h"
 #include "ui/shared/common.h"
 #include "ui/shared/files.h"
 #include "ui/shared/thumbnail.h"
 #include "util/files.h"
+#include "util/turn.h"
 #include "util/worker.h"
 
 namespace ui {
@@ -94,8 +94,7 @@ Task<> PurchaseDialog::attach(bool thenRead) {
     const Alive here(this);
     const QPointer<QWidget> window = this->window();
     const std::shared_ptr<Receipt> receipt = m_receipt;
-    receipt->isComing = true;
-    const auto arrived = qScopeGuard([&] { receipt->isComing = false; });
+    const Turn reading(receipt->coming);
     try {
         const std::optional<PickedFile> picked =
             co_await pickFile(this, {tr("Receipt (image or PDF)"), {"jpg", "jpeg", "png", "pdf", "heic", "webp"}});
