@@ -210,6 +210,7 @@ TEST(UnreadableData, comesBackFromTheNetworkAsTheMembersSay) {
         } desk;
         drive::show(desk, {800, 600});
         desk.tell();
+        ASSERT_TRUE(drive::waitUntil([&] { return drive::shows(desk, "Bring them back"); }));  // once the journal is read
         drive::grab(desk, "unreadable_in_network");
         drive::click(desk, "Bring them back");
         EXPECT_TRUE(drive::waitUntil([&] { return ui::Navigator::of(&desk).depth() == 0; }));
