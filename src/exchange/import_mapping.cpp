@@ -449,7 +449,8 @@ void dropPricesWithoutName(const Table& table, QList<HeadingMatch<StockImport::F
     QList<qsizetype> named, unnamed;
     for (qsizetype column = 0; column < matches.size(); ++column)
         if (QSet{price, priceWithTax, priceWithoutTax}.contains(matches[column].field))
-            (headingOf(table[0].value(column)).has(Meaning::price, Meaning::sold, Meaning::recommended) ? named : unnamed) << column;
+            (headingOf(table[0].value(column)).has(Meaning::price, Meaning::sold, Meaning::recommended) ? named : unnamed)
+                << column;
     if (!named.isEmpty())
         for (const qsizetype column : unnamed) matches[column].field = ignore;
 }
@@ -464,7 +465,8 @@ void findModelsOfPhones(const Table& table, QList<HeadingMatch<StockImport::Fiel
         const Heading heading = headingOf(table[0].value(column));
         if (matches[column].field != ignore || heading.unknown > 0) continue;
         if (!heading.has(Meaning::phone, Meaning::mobile, Meaning::unit)) continue;
-        const auto models = std::ranges::count_if(samples[column], [](const QString& cell) { return model.match(cell).hasMatch(); });
+        const auto models =
+            std::ranges::count_if(samples[column], [](const QString& cell) { return model.match(cell).hasMatch(); });
         if (2 * models > samples[column].size()) matches[column] = {device, 1};
     }
 }

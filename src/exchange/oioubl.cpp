@@ -351,12 +351,13 @@ QString buildOioublCreditNote(const CreditNote& note, const Customer* customer, 
     const Bill bill = billOf(note, settings);
     const Xml originalDate = note.originalDate ? Xml("cbc:IssueDate", dateText(*note.originalDate)) : Xml();
     return documentText(
-        "CreditNote", documentHead(note.id, note.number, note.date) +
-                          QList<Xml>{{"cbc:Note", inOwnWords(note.reason)},
-                                     {"cbc:DocumentCurrencyCode", bill.currency},
-                                     {"cbc:AccountingCost", ""},
-                                     {"cac:BillingReference",
-                                      {{"cac:InvoiceDocumentReference", {{"cbc:ID", note.originalNumber}, originalDate}}}}} +
-                          parties(customer, settings) + QList<Xml>{taxTotal(bill, bill.totals.net, bill.totals.tax), monetaryTotal(bill)} +
-                          lineElements(bill, "cac:CreditNoteLine", "cbc:CreditedQuantity"));
+        "CreditNote",
+        documentHead(note.id, note.number, note.date) +
+            QList<Xml>{
+                {"cbc:Note", inOwnWords(note.reason)},
+                {"cbc:DocumentCurrencyCode", bill.currency},
+                {"cbc:AccountingCost", ""},
+                {"cac:BillingReference", {{"cac:InvoiceDocumentReference", {{"cbc:ID", note.originalNumber}, originalDate}}}}} +
+            parties(customer, settings) + QList<Xml>{taxTotal(bill, bill.totals.net, bill.totals.tax), monetaryTotal(bill)} +
+            lineElements(bill, "cac:CreditNoteLine", "cbc:CreditedQuantity"));
 }

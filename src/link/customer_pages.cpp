@@ -192,7 +192,8 @@ QString checkInPage(const AppSettings& settings, const QString& error, const Che
                         alert(tr("We could not save this. Please tell us at the counter."), " id=\"lost\" hidden");
     return frame(settings, tr("Check in your device"),
                  "<main><form method=\"post\" action=\"checkin\" accept-charset=\"utf-8\" autocomplete=\"off\">" + id + box +
-                     fields.join(QString()) + "</form></main><script>" + QLatin1String(askScript) + QLatin1String(sendScript) + "</script>");
+                     fields.join(QString()) + "</form></main><script>" + QLatin1String(askScript) + QLatin1String(sendScript) +
+                     "</script>");
 }
 
 QString thanksPage(const AppSettings& settings) {

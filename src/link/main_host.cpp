@@ -157,7 +157,8 @@ void MainHost::remove(const QString& pcId) {
     if (!known) return;
     if (isDataLost()) throw ShopError(::tr("Records were lost on this computer. Bring them back first."));
     if (asideOn(pcId) > 0)
-        throw ShopError(::tr("{name} has records that were lost on this computer. Bring them back first.", {{"name", known->name}}));
+        throw ShopError(
+            ::tr("{name} has records that were lost on this computer. Bring them back first.", {{"name", known->name}}));
     const PcEntry pc = *known;
     m_state.pcs.remove(pcId);
     m_state.removedKeys[pcId] = pc.key;

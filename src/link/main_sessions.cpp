@@ -242,7 +242,8 @@ QCoro::Task<bool> MainHost::publish(SessionPtr asker, Acceptance answer) {
         m_journal->reserve(found.changes.size());
     }
     const auto letGo = qScopeGuard([&] {  // on a worker: of 300,000 entries it takes long
-        if (isMuch) onWorker([changes = std::move(found.changes), entries = std::move(entries)]() mutable { changes = entries = {}; });
+        if (isMuch)
+            onWorker([changes = std::move(found.changes), entries = std::move(entries)]() mutable { changes = entries = {}; });
     });
     for (qsizetype done = 0;;) {  // the first time it is the whole shop
         const QList<RecordChange> some = found.changes.mid(done, kEntriesAtOnce);

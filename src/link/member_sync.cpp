@@ -55,18 +55,16 @@ void MemberSync::start() {
     if (const json::value* aside = state.if_contains("aside")) m_aside = changesFrom(*aside);
     for (const json::object* o : models::maps(state.if_contains("open"))) {
         const RecordChange own = changeIn(*o, "own");
-        Open& open = *m_open.insert(own.key, {.confirmed = own.before,
-                                              .own = {own.json, own.at, own.last, own.person},
-                                              .isGone = o->contains("isGone")});
+        Open& open = *m_open.insert(
+            own.key, {.confirmed = own.before, .own = {own.json, own.at, own.last, own.person}, .isGone = o->contains("isGone")});
         if (const json::value* saved = o->if_contains("saved"))
             for (const RecordChange& change : changesFrom(*saved))
                 open.saved << RecordVersion{change.json, change.at, change.last, change.person};
         open.saved << open.own;
         if (o->contains("sent")) {
             const RecordChange sent = changeIn(*o, "sent"), expected = changeIn(*o, "expected");
-            open.sent = Sent{{sent.json, sent.at, sent.last, sent.person},
-                             sent.before,
-                             {expected.json, sent.at, expected.last, sent.person}};
+            open.sent = Sent{
+                {sent.json, sent.at, sent.last, sent.person}, sent.before, {expected.json, sent.at, expected.last, sent.person}};
         }
     }
 }

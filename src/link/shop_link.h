@@ -66,8 +66,8 @@ public:
     // ── The main computer ───────────────────────────────────────────────────────────
     QCoro::Task<JoinInvite> addPc();  ///< a new invite; the one before it ends
     void answerJoin(JoinRequestPtr request, bool approve);
-    void removePc(const QString& pcId);  ///< throws ShopError while that could lose records
-    QCoro::Task<> bringBack();           ///< what this main computer lost and the shop network has
+    void removePc(const QString& pcId);              ///< throws ShopError while that could lose records
+    QCoro::Task<> bringBack();                       ///< what this main computer lost and the shop network has
     QList<PcEntry> pcs() const;                      ///< members, in the order in which they joined; none on a member
     MainHost* host() const { return m_host.get(); }  ///< nullptr while this PC serves nobody
 

@@ -57,7 +57,8 @@ bool withList(Data& data, const QString& name, Visit visit) {
 template <class T>
 QList<RecordEdit> editsOf(const QString& collection, const Records<T>& before, const Records<T>& now) {
     QList<const T*> gone, fresh;
-    before.compare(now, [&](const T& record) { gone << &record; }, [&](const T& record) { fresh << &record; });
+    before.compare(
+        now, [&](const T& record) { gone << &record; }, [&](const T& record) { fresh << &record; });
     QHash<QString, const T*> old;
     for (const T* record : gone) old.insert(idOf(*record), record);
 
@@ -222,7 +223,8 @@ static void eachOwnList(const ShopData& data, Visit visit) {
 
 bool hasAnyOf(const ShopData& data, const QStringList& ids) {
     bool any = false;
-    eachOwnList(data, [&](const auto& list) { any |= std::ranges::any_of(ids, [&](const QString& id) { return list.contains(id); }); });
+    eachOwnList(data,
+                [&](const auto& list) { any |= std::ranges::any_of(ids, [&](const QString& id) { return list.contains(id); }); });
     return any;
 }
 

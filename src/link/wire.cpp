@@ -21,7 +21,7 @@ constexpr size_t kMostWaiting = 1000;
 // A pulled cable is noticed after the third beat; on a slow line the pieces of a large text arrive in time for it.
 constexpr auto kBeat = 4s;
 constexpr int kMostSilentBeats = 2;
-constexpr qsizetype kPiece = 0xFFFF;  // the most that a frame with a short head takes
+constexpr qsizetype kPiece = 0xFFFF;         // the most that a frame with a short head takes
 constexpr qint64 kMostUnsent = 1024 * 1024;  // of a large text; copied in less than a millisecond
 
 constexpr qsizetype kLarge = 256 * 1024;  // above this a message is packed, and worked on elsewhere

@@ -209,18 +209,12 @@ const struct {
     DeviceType type;
     std::span<const Row> rows;
 } lists[] = {
-    {"phone", DeviceType::phone, mobileRows},
-    {"tablet", DeviceType::tablet, mobileRows},
-    {"laptop", DeviceType::laptop, laptopRows},
-    {"desktop", DeviceType::desktop, desktopRows},
-    {"audio", DeviceType::audio, audioRows},
-    {"turntable", DeviceType::turntable, turntableRows},
-    {"djGear", DeviceType::djGear, djGearRows},
-    {"console", DeviceType::console, consoleRows},
-    {"wearable", DeviceType::wearable, wearableRows},
-    {"camera", DeviceType::camera, cameraRows},
-    {"drone", DeviceType::drone, droneRows},
-    {"scooter", DeviceType::scooter, scooterRows},
+    {"phone", DeviceType::phone, mobileRows},         {"tablet", DeviceType::tablet, mobileRows},
+    {"laptop", DeviceType::laptop, laptopRows},       {"desktop", DeviceType::desktop, desktopRows},
+    {"audio", DeviceType::audio, audioRows},          {"turntable", DeviceType::turntable, turntableRows},
+    {"djGear", DeviceType::djGear, djGearRows},       {"console", DeviceType::console, consoleRows},
+    {"wearable", DeviceType::wearable, wearableRows}, {"camera", DeviceType::camera, cameraRows},
+    {"drone", DeviceType::drone, droneRows},          {"scooter", DeviceType::scooter, scooterRows},
     {"other", DeviceType::other, otherRows},
 };
 
@@ -247,10 +241,8 @@ QList<CheckResult> checksOf(std::span<const Row> rows, DeviceType type) {
 /// What stands for the checks of a list that passed, marked '1', and for those that nobody tested. It is made so that an
 /// earlier version takes it for a check that somebody added.
 CheckResult lineFor(const StandardList& list, const QString& marks) {
-    CheckResult line{.key = "c." + list.name + '.' + marks,
-                     .category = TL_TEXT("Checklist"),
-                     .label = TL_TEXT("Checklist"),
-                     .weight = 0};
+    CheckResult line{
+        .key = "c." + list.name + '.' + marks, .category = TL_TEXT("Checklist"), .label = TL_TEXT("Checklist"), .weight = 0};
     for (qsizetype i = 0; i < marks.size(); ++i)
         if (marks[i] == u'1') line.weight += list.checks[i].weight;
     if (const qsizetype passed = marks.count(u'1')) {
@@ -333,9 +325,8 @@ QList<CheckResult> wholeChecks(const QList<CheckResult>& checks, const QList<Sta
         QList<CheckResult> others = checks;
         others.removeAt(i);
         // An earlier version may have loaded the list anew. That nobody tested again what had passed says nothing.
-        others.removeIf([&](const CheckResult& check) {
-            return check.status == CheckStatus::notTested && list->contains(passed(check));
-        });
+        others.removeIf(
+            [&](const CheckResult& check) { return check.status == CheckStatus::notTested && list->contains(passed(check)); });
         return onChecklist(std::move(others), *list);
     }
     return checks;

@@ -151,7 +151,7 @@ struct Job {
     /// The same with the payments that went back, and how: the paper goes on telling of them.
     Job asPrintedOn(const CreditedInvoice& invoice, const AppSettings& settings) const;
     std::optional<DateTime> correctionOf(const QString& invoice) const;  ///< by its number: its correctedAt
-    QStringList numbers() const;                             ///< its own, and those of its invoices and credit notes
+    QStringList numbers() const;                                         ///< its own, and those of its invoices and credit notes
     const Payment* payment(const QString& paymentId) const;  ///< nullptr: none
     bool hasUnlockSecret() const { return !unlockCode.isEmpty() || !unlockPattern.isEmpty(); }
     QStringList mediaFiles() const;

@@ -63,10 +63,11 @@ TL_CODEC(RepairStep)
 template <>
 struct Codec<CheckResult> {
     static CheckResult blank() { return {}; }
-    static constexpr auto fields = std::tuple(field("key", &CheckResult::key, ElementKey),
-                                              field("category", &CheckResult::category), field("label", &CheckResult::label),
-                                              field("status", &CheckResult::status), field("detail", &CheckResult::detail, KeepsBoth),
-                                              field("weight", &CheckResult::weight), field("automated", &CheckResult::automated));
+    static constexpr auto fields =
+        std::tuple(field("key", &CheckResult::key, ElementKey), field("category", &CheckResult::category),
+                   field("label", &CheckResult::label), field("status", &CheckResult::status),
+                   field("detail", &CheckResult::detail, KeepsBoth), field("weight", &CheckResult::weight),
+                   field("automated", &CheckResult::automated));
     static void finish(CheckResult& check, const boost::json::object&) {
         if (check.key.isEmpty()) check.key = "c." + newId();
     }

@@ -257,7 +257,8 @@ public:
 
     void addNote(QString jobId, const QString& text, bool internal = true);
     QCoro::Task<> addPhoto(QString jobId, QByteArray bytes, QString extension, QString caption = {});
-    // A line tells that a photo or somebody else's note went. Once the customer signed for the job, both need the right to delete.
+    // A line tells that a photo or somebody else's note went. Once the customer signed for the job, both need the right to
+    // delete.
     void removePhoto(QString jobId, QString file);
     std::optional<NoteEntry> removeNote(QString jobId, NoteEntry note);  ///< returns that line, if any
     bool mayRemoveFrom(const Job& job) const;
@@ -577,7 +578,7 @@ private:
     void moveOn(Job& job, JobStatus status);                                      ///< setStatus for whoever edits the job
     void dropUnlock(Job& job);
     void noteUnsigned(Job& job, const Job& before);  ///< what no longer is as the customer signed it
-    void noteFall(Job& job, double from);  ///< of the total, which somebody was told or worked for
+    void noteFall(Job& job, double from);            ///< of the total, which somebody was told or worked for
     std::function<bool(const Job&)> jobsAround(const QString& customerId) const;  ///< in their name, or on their devices
     void cancelVisits(const QString& customerId);
     void forgetName(const Customer& customer, const QString& name, const QSet<QString>& jobIds);

@@ -348,7 +348,8 @@ QSet<QString> oldestRecordsIn(const QString& backup) {
         const Archive archive(backup);
         QByteArray beginning;
         if (const auto data = archive.find(kData))
-            archive.read(*data, [&](QByteArrayView piece) { beginning.append(piece); }, kBeginning);
+            archive.read(
+                *data, [&](QByteArrayView piece) { beginning.append(piece); }, kBeginning);
         return idsIn(withoutHalfSurrogates(std::string_view(beginning)));
     } catch (const UnusableBackup&) {
         return {};

@@ -91,7 +91,9 @@ void AppStore::removeSamples() {
 
     // Sample customers and devices that the user changed, or did real work for, are real from now on.
     QSet<QString> needed = servedIn(m_data);
-    const auto isUnneeded = [&](const auto& record) { return isSample(record) && !needed.contains(record.id) && isUntouched(record); };
+    const auto isUnneeded = [&](const auto& record) {
+        return isSample(record) && !needed.contains(record.id) && isUntouched(record);
+    };
     m_data.devices.removeIf(isUnneeded);
     for (const Device& device : devices()) needed << device.customerId;
     m_data.customers.removeIf(isUnneeded);

@@ -108,7 +108,8 @@ void AppStore::noteFall(Job& job, double from) {
     if (sameMoney(from, to)) return;
     // The digits of a tax rate, or a line that is taken back at once, are one change.
     const bool goesOn = m_fall.jobId == job.id && !job.notes.isEmpty() && job.notes.last() == m_fall.note &&
-                        m_fall.note.author == noteBy(job, {}).author && DateTime::now() - m_fall.note.at < std::chrono::minutes(10);
+                        m_fall.note.author == noteBy(job, {}).author &&
+                        DateTime::now() - m_fall.note.at < std::chrono::minutes(10);
     if (goesOn) {
         job.notes.removeLast();
         from = m_fall.from;

@@ -32,7 +32,7 @@ struct AppStore::Save {
     std::optional<LockHolder> other;
     QString error;
     bool inUse = false;  ///< another program has the file open
-    QString copy;  ///< of the file that it replaces, if that holds more than was read
+    QString copy;        ///< of the file that it replaces, if that holds more than was read
 
     QPromise<void> done{};
 

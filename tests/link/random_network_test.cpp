@@ -389,8 +389,7 @@ void RandomNetwork::loseData(MainPc& pc) {
     const Customer dora{.name = "Dora"};
     if (maybe(50)) pc->upsertCustomer(dora), pc->createJob(dora.id, {}, "Wet");
     if (maybe(50)) pc.save();
-    if (QFile::exists(backup) && maybe(70))
-        await(pc->importBackup(backup));
+    if (QFile::exists(backup) && maybe(70)) await(pc->importBackup(backup));
     pc.sync->bringBack();
     pc.save();
     m_lostFiles += unnamedFiles(pc);  // a backup has all that there were

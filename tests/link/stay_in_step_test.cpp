@@ -239,8 +239,7 @@ TEST_F(StayInStep, ThePaperThatIsOlderKeepsItsNumber) {
     EXPECT_EQ(main->job(next)->number, "TL-2026-0002");
     EXPECT_EQ(main->job(next)->invoiceNumber, "INV-2026-0002");
     EXPECT_EQ(main->invoices().last().number, "INV-2026-0002");
-    for (const Sale& sale : main->sales())
-        EXPECT_EQ(sale.number, sale.lines.first().qty == 1 ? "R-2026-00001" : "R-2026-00002");
+    for (const Sale& sale : main->sales()) EXPECT_EQ(sale.number, sale.lines.first().qty == 1 ? "R-2026-00001" : "R-2026-00002");
 }
 
 TEST_F(StayInStep, AFolderPutBackMakesNobodyDiffer) {

@@ -15,8 +15,12 @@ struct ShopSize {
     /// Of a busy shop, with 60 jobs a day.
     static ShopSize after(int years) {
         const int days = 365 * years;
-        return {
-            .jobs = 60 * days, .customers = 20 * days, .devices = 30 * days, .sales = 40 * days, .years = years, .thorough = true};
+        return {.jobs = 60 * days,
+                .customers = 20 * days,
+                .devices = 30 * days,
+                .sales = 40 * days,
+                .years = years,
+                .thorough = true};
     }
 };
 

@@ -19,7 +19,8 @@ public:
         m_bench.meter.setTarget(target);
         // Whoever searched for the point wants to measure it now.
         const QWidget* focused = window()->focusWidget();
-        if (!moved || m_bench.meter.work().isProposed() || (focused && !focused->testAttribute(Qt::WA_InputMethodEnabled))) return;
+        if (!moved || m_bench.meter.work().isProposed() || (focused && !focused->testAttribute(Qt::WA_InputMethodEnabled)))
+            return;
         QTimer::singleShot(0, this, [this] {
             if (auto* keys = BenchKeysWidget::within(this)) keys->takeFocus();
         });

@@ -154,7 +154,8 @@ View MoneyTab::balancePanel(const Job& job) {
 QString MoneyTab::quoteState(const Job& job) const {
     const bool isBilled = !job.invoiceNumber.isEmpty();
     // Also once it is billed: that is no answer of the customer's.
-    if (job.approved && job.approvedTotal && isOwed(job.total(settings()) - *job.approvedTotal)) return dearerText(job, settings());
+    if (job.approved && job.approvedTotal && isOwed(job.total(settings()) - *job.approvedTotal))
+        return dearerText(job, settings());
     if (job.isRefused()) return tr("Declined by the customer.");
     if ((job.approved || isBilled) && !job.quoteSentAt) return tr("No quote was sent.");
     if (job.approved && job.approvedTotal) return tr("Approved by the customer.");
@@ -184,7 +185,8 @@ View MoneyTab::quotePanel(const Job& job) {
                       "send");
     };
     const auto answers = [&] {
-        return Views{button(!isChanged, tr("Customer said yes"), [this] { return approveQuoteFlow(this, m_jobId); }, "check"),
+        return Views{button(
+                         !isChanged, tr("Customer said yes"), [this] { return approveQuoteFlow(this, m_jobId); }, "check"),
                      OutlinedButton{tr("Customer said no"), [this] { return declineQuoteFlow(this, m_jobId); }, "close"}};
     };
     return titled(tr("1 · Quote"), when(job.quoteSentAt.has_value(), sentPill),
@@ -357,9 +359,7 @@ Flow MoneyTab::removePayment(QString paymentId) {
 // ---- hand-over and papers --------------------------------------------------------------------
 
 View MoneyTab::handOverPanel(const Job& job) {
-    const auto signature = [&] {
-        return signedPaper({.file = store().mediaFile(job.collectionSignature)}).height(90);
-    };
+    const auto signature = [&] { return signedPaper({.file = store().mediaFile(job.collectionSignature)}).height(90); };
     const auto collected = [&] {
         return Text{tr("Collected {date}", {{"date", fmtDateTime(job.completedAt.value_or(job.updatedAt))}}), type::small, color::good};
     };
@@ -376,8 +376,8 @@ View MoneyTab::handOverPanel(const Job& job) {
     };
     const bool isCollected = job.status == JobStatus::collected;
     return titled(tr("4 · Hand-over"), {},
-                  {when(job.isSignedFor(), signature), when(isCollected, collected),
-                   when(::isOpen(job.status), collect), documentCard(m_jobId, JobDoc::report)});
+                  {when(job.isSignedFor(), signature), when(isCollected, collected), when(::isOpen(job.status), collect),
+                   documentCard(m_jobId, JobDoc::report)});
 }
 
 View MoneyTab::moreDocuments(const Job& job) {

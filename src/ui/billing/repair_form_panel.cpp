@@ -93,7 +93,7 @@ View RepairFormPanel::build() {
                            "Once given it is free for the customer and its conditions hold for 30 calendar days.")),
                     when(job->formIssuedAt && !isGiven, changed),
                     Text{isGiven ? tr("Issued {from}, valid until {date}.", {{"from", from}, {"date", until}})
-                                           : tr("Issued today, it is valid until {date}.", {{"date", until}}),
+                                 : tr("Issued today, it is valid until {date}.", {{"date", until}}),
                          type::small},
                     when(!missing.isEmpty(), warning),
                     ResponsiveGrid{{Field{.value = &m_days, .label = tr("Days to complete"), .input = Input::Number},

@@ -40,9 +40,10 @@ View UsedDevicesView::build() {
          titledPanel(tr("In stock ({n})", {{"n", inStock.size()}}), {},
                      {rows(inStock), when(inStock.isEmpty(), [&] { return dim(tr("No used devices in stock.")); })}, 6),
          when(!sold.isEmpty(), soldPanel),
-         dim(tr("Sold under the margin scheme for second-hand goods: the receipt shows no {tax}, and {tax} is paid on the profit. "
-                "Run a USB check from the device to attach a verification report.",
-                {{"tax", store().settings().taxLabel()}}))},
+         dim(tr(
+             "Sold under the margin scheme for second-hand goods: the receipt shows no {tax}, and {tax} is paid on the profit. "
+             "Run a USB check from the device to attach a verification report.",
+             {{"tax", store().settings().taxLabel()}}))},
         14};
 }
 

@@ -72,10 +72,11 @@ View DataBanner::build() {
         strips.push_back(strip("save", tr("What was not saved here is kept in {file}.", {{"file", m_kept.join(", ")}}),
                                tr("Close"), [this] { closeKept(); }));
     if (!m_laterCopy.isEmpty())
-        strips.push_back(strip("save",
-                               tr("This data is from a later version of Tinkerloft. What this version does not know is kept in {file}.",
-                                  {{"file", QDir::toNativeSeparators(m_laterCopy)}}),
-                               tr("Close"), [this] { m_laterCopy.clear(), rebuild(); }));
+        strips.push_back(
+            strip("save",
+                  tr("This data is from a later version of Tinkerloft. What this version does not know is kept in {file}.",
+                     {{"file", QDir::toNativeSeparators(m_laterCopy)}}),
+                  tr("Close"), [this] { m_laterCopy.clear(), rebuild(); }));
     return Column{std::move(strips), 0};
 }
 

@@ -46,7 +46,9 @@ protected:
 
 private:
     Action unlessBusy(Action action) const { return m_busy ? Action() : std::move(action); }
-    Action retrying() { return unlessBusy([this] { tryAgain(); }); }
+    Action retrying() {
+        return unlessBusy([this] { tryAgain(); });
+    }
     View restoring() {
         return TextButton{tr("Restore backup"), unlessBusy([this] { return restoreBackup(this); })};
     }

@@ -215,9 +215,7 @@ void JobsPage::findShown() {
 // ---- the selected job ------------------------------------------------------------------------------
 
 bool JobsPage::hasRoomForDetails() const { return window()->width() >= detailsFrom * textScale(); }
-bool JobsPage::showsDetails() const {
-    return m_view == JobsView::list && hasRoomForDetails() && !uiPrefs().detailsHidden();
-}
+bool JobsPage::showsDetails() const { return m_view == JobsView::list && hasRoomForDetails() && !uiPrefs().detailsHidden(); }
 
 int JobsPage::placeOf(const QString& jobId) const {
     const auto at = std::ranges::find(m_shown, jobId, &Job::id);

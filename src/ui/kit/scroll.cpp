@@ -235,7 +235,8 @@ void InPlace::keep() {
     const int moved = height() - m_height;
     m_height += moved;
     // What goes far has gone by itself, such as a row that belongs elsewhere by now.
-    if (moved && qAbs(moved) < m_page->height() / 2) m_page->verticalScrollBar()->setValue(m_page->verticalScrollBar()->value() + moved);
+    if (moved && qAbs(moved) < m_page->height() / 2)
+        m_page->verticalScrollBar()->setValue(m_page->verticalScrollBar()->value() + moved);
 }
 
 void reveal(const QWidget* widget) {

@@ -79,9 +79,7 @@ View PurchaseDialog::seller() {
     if (bought == store().usedDevices().end()) return {};
     const Customer* customer = store().customer(bought->sellerId);
     const auto signature = [&] {
-        return Column{{signedPaper({.file = store().mediaFile(bought->signature)}).height(90),
-                       dim(tr("Seller signature"))},
-                      4};
+        return Column{{signedPaper({.file = store().mediaFile(bought->signature)}).height(90), dim(tr("Seller signature"))}, 4};
     };
     return Column{{SectionTitle{tr("Seller")}.pad(0, 6, 0, -8),
                    selectable(customer ? joined({customer->name, customer->phone, customer->address}) : QString()),

@@ -38,7 +38,9 @@ Task<> openReceipt(Caller from, QString mediaName) {
 
 // ---- what is shown -----------------------------------------------------------------------------
 
-QString PurchaseDialog::receiptKind() const { return m_receipt->file ? m_receipt->file->extension : QFileInfo(m_form.photo).suffix().toLower(); }
+QString PurchaseDialog::receiptKind() const {
+    return m_receipt->file ? m_receipt->file->extension : QFileInfo(m_form.photo).suffix().toLower();
+}
 
 View PurchaseDialog::receiptRow() {
     const auto read = [&] {
@@ -52,18 +54,18 @@ View PurchaseDialog::receiptRow() {
     return Row{{thumbnail(), Wrap{{OutlinedButton{hasReceipt() ? tr("Replace file") : tr("Attach receipt"),
                                                   unlessReading([this] { return attach(false); }), "attach_file"},
                                    when(hasReceipt() && aiEnabled(store().settings()), read),
-                                   when(m_reading, [] { return ProgressRing{.size = 20}; }), when(!m_receipt->file && hasReceipt(), open),
-                                   when(hasReceipt(), remove)}}
+                                   when(m_reading, [] { return ProgressRing{.size = 20}; }),
+                                   when(!m_receipt->file && hasReceipt(), open), when(hasReceipt(), remove)}}
                                  .expand()},
                14};
 }
 
 View PurchaseDialog::thumbnail() {
     const QString kind = receiptKind();
-    const char* icon = !hasReceipt()              ? "receipt_long"
-                       : kind == "pdf"            ? "picture_as_pdf"
+    const char* icon = !hasReceipt()                       ? "receipt_long"
+                       : kind == "pdf"                     ? "picture_as_pdf"
                        : m_receipt->file || kind == "heic" ? "image"
-                                                  : "broken_image";
+                                                           : "broken_image";
     const auto ground = [](QPainter& painter, QSizeF size) {
         drawSurface(painter, QRectF({}, size), 12, color::input, color::line);
     };

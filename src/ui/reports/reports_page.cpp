@@ -71,15 +71,15 @@ View ReportsPage::build() {
         return [this, asPdf] { return exportReport(m_figures->report(period()), asPdf); };
     };
     const auto hours = [&] { return hoursPanel(report.from, report.to); };
-    const View actions = Wrap{{when(aiEnabled(store().settings()), ask),
-                               OutlinedButton{tr("Spreadsheet"), exportAs(false), "table_chart"},
-                               Button{tr("Print / PDF"), exportAs(true), "print"}}};
-    return Scroll{Column{{PageHeader{.title = tr("Reports"), .subtitle = tr("Business figures and service reports"), .toolbar = true},
-                          periods(report), Wrap{{dim(periodLabel(report)), actions}, 12, 8, Spread::Between}, tiles(report),
-                          panels(report), ranking(),
-                          when(store().settings().timeClock || !store().timeEntries().isEmpty(), hours), serviceReports()},
-                         14}
-                      .pad(pagePadding(this).left())};
+    const View actions =
+        Wrap{{when(aiEnabled(store().settings()), ask), OutlinedButton{tr("Spreadsheet"), exportAs(false), "table_chart"},
+              Button{tr("Print / PDF"), exportAs(true), "print"}}};
+    return Scroll{
+        Column{{PageHeader{.title = tr("Reports"), .subtitle = tr("Business figures and service reports"), .toolbar = true},
+                periods(report), Wrap{{dim(periodLabel(report)), actions}, 12, 8, Spread::Between}, tiles(report), panels(report),
+                ranking(), when(store().settings().timeClock || !store().timeEntries().isEmpty(), hours), serviceReports()},
+               14}
+            .pad(pagePadding(this).left())};
 }
 
 View ReportsPage::tiles(const BusinessReport& report) {

@@ -63,9 +63,10 @@ Task<bool> acceptsAge(Caller from, std::optional<DateTime> savedAt) {
 /// Asks what speaks against this backup. `identity` is that of the main computer whose place this one is to take, if any.
 Task<bool> wantsRestore(Caller from, QString file, QByteArray& identity) {
     const bool hasMembers = shopLink() && !shopLink()->pcs().isEmpty() && !shopLink()->view().dataLost;
-    const QString all = tr("Everything currently in the app will be replaced by {file}. A safety copy of the current data is kept "
-                           "first.",
-                           {{"file", QFileInfo(file).fileName()}});
+    const QString all =
+        tr("Everything currently in the app will be replaced by {file}. A safety copy of the current data is kept "
+           "first.",
+           {{"file", QFileInfo(file).fileName()}});
     const Question replacesAll{
         .title = tr("Replace all data?"),
         .message = joined(

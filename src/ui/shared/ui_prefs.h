@@ -15,7 +15,7 @@ public:
     bool sidebarHidden() const { return m_sidebarHidden; }
     bool detailsHidden() const { return m_detailsHidden; }            ///< the details beside the list of jobs
     const QString& backupCopyDir() const { return m_backupCopyDir; }  ///< empty: no second copy of the backups
-    const QString& readOfCopy() const { return m_readOfCopy; }        ///< the last file with unsaved work that the user was told of
+    const QString& readOfCopy() const { return m_readOfCopy; }  ///< the last file with unsaved work that the user was told of
     // These save at once.
     void setSidebarHidden(bool hidden);
     void setDetailsHidden(bool hidden);

@@ -92,10 +92,10 @@ View Stocktake::build() {
     const int changed = changes();
     const QStringList apart = pcsApart();
     const auto warning = [&] {
-        return Callout{"link_off",
-                       tr("Not connected: {pcs}. What was sold there will still be taken off what you count.",
-                          {{"pcs", apart.join(", ")}}),
-                       color::warn};
+        return Callout{
+            "link_off",
+            tr("Not connected: {pcs}. What was sold there will still be taken off what you count.", {{"pcs", apart.join(", ")}}),
+            color::warn};
     };
     return DialogFrame{
         tr("Stocktake"),

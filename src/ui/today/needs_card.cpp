@@ -106,7 +106,8 @@ Task<> showOverdrawn(QWidget* page, Overdrawn overdrawn) {
 View overdrawnRow(const Overdrawn& overdrawn, QWidget* page, int width) {
     const QString text = overdrawn.text(store());
     const View row = needRow(color::errorSoft, {Text{text, type::label, color::errorSoft, 3}}, {}, width);
-    return cardRow(row, [page, overdrawn] { return showOverdrawn(page, overdrawn); }, text)
+    return cardRow(
+               row, [page, overdrawn] { return showOverdrawn(page, overdrawn); }, text)
         .key("overdrawn" + QString::number(int(overdrawn.kind)) + overdrawn.id);
 }
 

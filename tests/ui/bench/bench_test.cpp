@@ -1,8 +1,8 @@
+#include "ui/bench/bench.h"
 #include "bench/bench_meter.h"
 #include "support/desk_fixture.h"
 #include "support/pictures.h"
 #include "support/test_cameras.h"
-#include "ui/bench/bench.h"
 #include "ui/boards/boards.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
@@ -21,9 +21,7 @@ public:
         m_again.stop();
         setLink(MeterLink::off);
     }
-    void show(double millivolts) {
-        show({.value = millivolts, .unit = "mV", .mode = MeterMode::diode, .decimals = 1});
-    }
+    void show(double millivolts) { show({.value = millivolts, .unit = "mV", .mode = MeterMode::diode, .decimals = 1}); }
     /// Long enough for the value to settle.
     void show(const MeterReading& reading) {
         m_shown = reading;
@@ -106,7 +104,8 @@ QList<MeterReading> recordedVoltages() {
     for (const QByteArray& line : file.readAll().split('\n')) {
         const QByteArray frame = QByteArray::fromHex(line.left(line.indexOf('\t')));
         for (const auto read : {readUsbFrame, readTextFrame, readWordFrame})
-            if (const auto reading = read(frame); reading && reading->mode == MeterMode::dcVolts && reading->value && !reading->hold && !reading->rel)
+            if (const auto reading = read(frame);
+                reading && reading->mode == MeterMode::dcVolts && reading->value && !reading->hold && !reading->rel)
                 readings << *reading;
     }
     return readings;
@@ -115,7 +114,8 @@ QList<MeterReading> recordedVoltages() {
 /// Both hands hold probes: before the repair and after it, at the job's own bench and at the one beside its board.
 TEST_F(BenchTest, eachValueStandsAtItsOwnPointThoughOnlyEnterIsPressed) {
     QByteArray file = "str_length:\nFormat:\n0 0\n2000 0\n2000 1200\n0 1200\n0 0\nParts:\nU1 5 40\nPins:\n";
-    for (int i = 0; i < points; ++i) file += QString("%1 %2 0 1 %3\n").arg(200 + i % 8 * 200).arg(200 + i / 8 * 200).arg(net(i)).toLatin1();
+    for (int i = 0; i < points; ++i)
+        file += QString("%1 %2 0 1 %3\n").arg(200 + i % 8 * 200).arg(200 + i / 8 * 200).arg(net(i)).toLatin1();
     QFile written(path("board.brd"));
     ASSERT_TRUE(written.open(QIODevice::WriteOnly));
     written.write(file);

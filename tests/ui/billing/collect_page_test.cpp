@@ -110,7 +110,8 @@ TEST_F(CollectPage, saysWhatStandsInTheWay) {
     Member member;
     store->setMemberClient(&member);
     type("Paying now (DKK)", "30");
-    refuses("Paid 30,00 kr.: hand over · 70,00 kr. still to pay", "Needs the main computer, which is off. Try again when it's back.");
+    refuses("Paid 30,00 kr.: hand over · 70,00 kr. still to pay",
+            "Needs the main computer, which is off. Try again when it's back.");
     EXPECT_TRUE(job(id).payments.isEmpty());
     member.reachable = true;
     click("Paid 30,00 kr.: hand over · 70,00 kr. still to pay");

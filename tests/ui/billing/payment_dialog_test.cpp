@@ -12,12 +12,11 @@ TEST_F(PaymentDialog, recordsWhatTheCustomerPaid) {
         const char *method, *typed;
         double amount, rounding;
     } cases[] = {
-        {8.16, "Cash", nullptr, 10, 0.2},           // 10.20 in half kroner
-        {8.16, "Card", nullptr, 10.2, 0},
-        {8.16, "Cash", "10,20", 10.2, 0},           // somebody has the coins
-        {8.16, "Card", "10", 10, 0},                // a part
-        {85.98, "Card", "107,48", 107.48, 0},       // 107.475, as the invoice has it
-        {85.98, "Card", "200", 200, 0},             // too much is kept for the customer
+        {8.16, "Cash", nullptr, 10, 0.2},                                        // 10.20 in half kroner
+        {8.16, "Card", nullptr, 10.2, 0},     {8.16, "Cash", "10,20", 10.2, 0},  // somebody has the coins
+        {8.16, "Card", "10", 10, 0},                                             // a part
+        {85.98, "Card", "107,48", 107.48, 0},                                    // 107.475, as the invoice has it
+        {85.98, "Card", "200", 200, 0},                                          // too much is kept for the customer
     };
     showDesk();
     for (const auto& c : cases) {

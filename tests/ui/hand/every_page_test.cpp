@@ -281,7 +281,8 @@ TEST_F(EveryPage, takesNoSecondClickForWhatTheFirstBrought) {
                 const int then = changes;
                 click(place);
                 ++answered;
-                EXPECT_EQ(changes, then) << page << ": \"" << control.first.toStdString() << "\", then \"" << now.toStdString() << '"';
+                EXPECT_EQ(changes, then) << page << ": \"" << control.first.toStdString() << "\", then \"" << now.toStdString()
+                                         << '"';
             }
             if (changes != before || !isSame || top != &Navigator::of(window.get()).top()) begin();
         }

@@ -228,9 +228,10 @@ TEST_F(JobPages, signedTermsChangeOnlyWithTheNextSignature) {
     click("Two");
     EXPECT_EQ(job().intakeTerms, QStringList("One"));
     clickNth("Sign again", 0);
-    EXPECT_TRUE(shows("I confirm the device details, condition and accessories and accept the repair terms.\n"
-                      "Device: Acme One · F2LXK81\nReported problem: Cracked screen\nafter a fall\n"
-                      "Condition at check-in: Scratched, dents\n• One\n• Two"));
+    EXPECT_TRUE(
+        shows("I confirm the device details, condition and accessories and accept the repair terms.\n"
+              "Device: Acme One · F2LXK81\nReported problem: Cracked screen\nafter a fall\n"
+              "Condition at check-in: Scratched, dents\n• One\n• Two"));
     drag(*drive::find(*page, "Customer signature"), {{60, 200}, {120, 120}, {200, 220}, {260, 150}});
     click("Done");
     EXPECT_TRUE(drive::waitUntil([&] { return job().intakeTerms == QStringList({"One", "Two"}); }));
