@@ -9,8 +9,11 @@
 
 namespace {
 
-/// The customer was told what it costs, or the work has begun.
-bool isPriceKnown(const Job& job) { return !job.linesFrozen() && (job.quoteSentAt || job.status >= JobStatus::repairing); }
+/// The customer was told what it costs, or the work had begun; also once the job went back to its diagnosis.
+bool isPriceKnown(const Job& job) {
+    return !job.linesFrozen() &&
+           (job.quoteSentAt || job.approved || !job.payments.isEmpty() || job.status >= JobStatus::repairing);
+}
 
 std::optional<DateTime> newPaper(const Job& job, const Job& before) {
     for (const auto paper : {&Job::intakeSignedAt, &Job::quoteSentAt, &Job::formIssuedAt, &Job::invoiceDate, &Job::correctedAt})

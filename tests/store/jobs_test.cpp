@@ -154,6 +154,13 @@ TEST_F(StoreJobs, ALowerTotalLeavesOneLineOnceItsPriceIsKnown) {
     store->addPayment(id, paying(50, "Cash"));
     store->addLine(id, screen);
     EXPECT_THAT(lines(), ElementsAre("Total lowered from 549,00 € to 50,00 €"));
+
+    const QString begun = newJob();
+    store->addLine(begun, screen);
+    store->setStatus(begun, JobStatus::repairing);
+    store->setStatus(begun, JobStatus::diagnosing);
+    store->removeLine(begun, screen);
+    EXPECT_THAT(notes(begun).filter("Total lowered"), testing::SizeIs(1)) << "by a way round";
 }
 
 TEST_F(StoreJobs, PhotosAndOthersNotesLeaveALine) {
