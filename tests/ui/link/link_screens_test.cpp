@@ -15,6 +15,18 @@
 
 namespace {
 
+/// The screens are those of this PC, for as long as it lives.
+struct AtDesk {
+    explicit AtDesk(LinkedPc& pc) {
+        ui::setStore(pc.store.get());
+        ui::setShopLink(pc.link.get());
+    }
+    ~AtDesk() {
+        ui::setShopLink(nullptr);
+        ui::setStore(nullptr);
+    }
+};
+
 TEST(LinkDot, saysHowTheNetworkStands) {
     using C = MemberConnection;
     struct Case {
@@ -91,35 +103,30 @@ TEST_F(JoinPageTest, onlySixDigitsAreTried) {
 
 TEST(JoinRequests, needAnOwnersPinOnceForEachTry) {
     LinkedPc main, tablet;
-    ui::setStore(main.store.get());
-    ui::setShopLink(main.link.get());
+    const AtDesk user(main);
     await(main->setPin("Mia", "1234"));
     main->updateSettings([](AppSettings& settings) {
         settings.technicians = {"Mia"};
         settings.staff["Mia"].owner = true;
         settings.staffLock = true;
     });
-    {
-        struct Shell : ui::Screen {
-            ui::View build() override { return ui::Column{}; }
-        } shell;
-        drive::show(shell);
-        ui::watchJoinRequests(&shell);
-        const auto joining = tablet.link->join(inviteOf(main), "Tablet", {[](const QString&) {}});
-        ASSERT_TRUE(drive::waitUntil([&] { return drive::shows(shell, "Tablet wants to join"); }));
-        drive::click(shell, "Allow");
-        drive::type(shell, "Owner PIN", "9999");
-        QWidget* pin = drive::findField(shell, "Owner PIN");
-        for (int i = 0; i < 4; ++i) QTest::keyClick(pin, Qt::Key_Return);  // one mistake, and none to wait for
-        EXPECT_TRUE(drive::waitUntil([&] { return pin->accessibleDescription() == "Wrong PIN"; }));
-        drive::type(shell, "Owner PIN", "1234");
-        drive::press(shell, Qt::Key_Return);
-        EXPECT_TRUE(becomes([&] { return tablet.is(MemberConnection::connected); }));
-        ui::Navigator::of(&shell).closeAll();
-        drive::settle();
-    }
-    ui::setShopLink(nullptr);
-    ui::setStore(nullptr);
+    struct Shell : ui::Screen {
+        ui::View build() override { return ui::Column{}; }
+    } shell;
+    drive::show(shell);
+    ui::watchJoinRequests(&shell);
+    const auto joining = tablet.link->join(inviteOf(main), "Tablet", {[](const QString&) {}});
+    ASSERT_TRUE(drive::waitUntil([&] { return drive::shows(shell, "Tablet wants to join"); }));
+    drive::click(shell, "Allow");
+    drive::type(shell, "Owner PIN", "9999");
+    QWidget* pin = drive::findField(shell, "Owner PIN");
+    for (int i = 0; i < 4; ++i) QTest::keyClick(pin, Qt::Key_Return);  // one mistake, and none to wait for
+    EXPECT_TRUE(drive::waitUntil([&] { return pin->accessibleDescription() == "Wrong PIN"; }));
+    drive::type(shell, "Owner PIN", "1234");
+    drive::press(shell, Qt::Key_Return);
+    EXPECT_TRUE(becomes([&] { return tablet.is(MemberConnection::connected); }));
+    ui::Navigator::of(&shell).closeAll();
+    drive::settle();
 }
 
 void join(LinkedPc& main, LinkedPc& counter) {
@@ -135,26 +142,21 @@ TEST(Stocktake, namesThePcsThatAreNotConnected) {
     LinkedPc main, counter;
     join(main, counter);
     main->addPriceItems({{.id = "cable", .name = "Cable", .price = 10, .stock = 8}});
-    ui::setStore(main.store.get());
-    ui::setShopLink(main.link.get());
-    {
-        struct Desk : ui::Screen {
-            ui::View build() override { return ui::Column{}; }
-            ui::Flow count() { co_await ui::showStocktake(this); }
-        } desk;
-        drive::show(desk, {800, 700});
-        desk.count();
-        const QString warning = "Not connected: Counter. What was sold there will still be taken off what you count.";
-        drive::settle();
-        EXPECT_FALSE(drive::shows(desk, warning));
-        counter.stop();
-        EXPECT_TRUE(drive::waitUntil([&] { return drive::shows(desk, warning); }));
-        drive::grab(desk, "stocktake_apart");
-        ui::Navigator::of(&desk).closeAll();
-        drive::settle();
-    }
-    ui::setShopLink(nullptr);
-    ui::setStore(nullptr);
+    const AtDesk user(main);
+    struct Desk : ui::Screen {
+        ui::View build() override { return ui::Column{}; }
+        ui::Flow count() { co_await ui::showStocktake(this); }
+    } desk;
+    drive::show(desk, {800, 700});
+    desk.count();
+    const QString warning = "Not connected: Counter. What was sold there will still be taken off what you count.";
+    drive::settle();
+    EXPECT_FALSE(drive::shows(desk, warning));
+    counter.stop();
+    EXPECT_TRUE(drive::waitUntil([&] { return drive::shows(desk, warning); }));
+    drive::grab(desk, "stocktake_apart");
+    ui::Navigator::of(&desk).closeAll();
+    drive::settle();
 }
 
 TEST(NetworkPanel, bringsBackWhatTheMainComputerLost) {
@@ -174,22 +176,17 @@ TEST(NetworkPanel, bringsBackWhatTheMainComputerLost) {
     copyFolder(older.path(), main.path);
     main.start();
 
-    ui::setStore(counter.store.get());
-    ui::setShopLink(counter.link.get());
-    {
-        struct Desk : ui::Screen {
-            ui::View build() override { return ui::networkPanel(); }
-        } desk;
-        drive::show(desk);
-        ASSERT_TRUE(drive::waitUntil([&] { return drive::shows(desk, "Bring them back"); }));
-        drive::grab(desk, "network_lost");
-        drive::click(desk, "Bring them back");
-        ASSERT_TRUE(drive::shows(desk, "Ben"));
-        drive::press(desk, Qt::Key_Return);
-        EXPECT_TRUE(becomes([&] { return main->customer("ben") != nullptr; }));
-    }
-    ui::setShopLink(nullptr);
-    ui::setStore(nullptr);
+    const AtDesk user(counter);
+    struct Desk : ui::Screen {
+        ui::View build() override { return ui::networkPanel(); }
+    } desk;
+    drive::show(desk);
+    ASSERT_TRUE(drive::waitUntil([&] { return drive::shows(desk, "Bring them back"); }));
+    drive::grab(desk, "network_lost");
+    drive::click(desk, "Bring them back");
+    ASSERT_TRUE(drive::shows(desk, "Ben"));
+    drive::press(desk, Qt::Key_Return);
+    EXPECT_TRUE(becomes([&] { return main->customer("ben") != nullptr; }));
 }
 
 TEST(UnreadableData, comesBackFromTheNetworkAsTheMembersSay) {
@@ -201,107 +198,92 @@ TEST(UnreadableData, comesBackFromTheNetworkAsTheMembersSay) {
     writeFile(main.path + "/tinkerloft_data.json", "damaged");
     main.start();
 
-    ui::setStore(main.store.get());
-    ui::setShopLink(main.link.get());
-    {
-        struct Desk : ui::Screen {
-            ui::View build() override { return ui::Column{}; }
-            ui::Flow tell() { co_await ui::showUnreadableData(this); }
-        } desk;
-        drive::show(desk, {800, 600});
-        desk.tell();
-        ASSERT_TRUE(drive::waitUntil([&] { return drive::shows(desk, "Bring them back"); }));  // once the journal is read
-        drive::grab(desk, "unreadable_in_network");
-        drive::click(desk, "Bring them back");
-        EXPECT_TRUE(drive::waitUntil([&] { return ui::Navigator::of(&desk).depth() == 0; }));
-        EXPECT_TRUE(main->customer("ben"));
-    }
-    ui::setShopLink(nullptr);
-    ui::setStore(nullptr);
+    const AtDesk user(main);
+    struct Desk : ui::Screen {
+        ui::View build() override { return ui::Column{}; }
+        ui::Flow tell() { co_await ui::showUnreadableData(this); }
+    } desk;
+    drive::show(desk, {800, 600});
+    desk.tell();
+    ASSERT_TRUE(drive::waitUntil([&] { return drive::shows(desk, "Bring them back"); }));  // once the journal is read
+    drive::grab(desk, "unreadable_in_network");
+    drive::click(desk, "Bring them back");
+    EXPECT_TRUE(drive::waitUntil([&] { return ui::Navigator::of(&desk).depth() == 0; }));
+    EXPECT_TRUE(main->customer("ben"));
 }
 
 TEST(NetworkPanel, leadsOnWhenTheMainComputerIsGone) {
     LinkedPc main, counter;
     join(main, counter);
     main.stop();
-    ui::setStore(counter.store.get());
-    ui::setShopLink(counter.link.get());
-    {
-        struct Desk : ui::Screen {
-            ui::View build() override { return ui::Column{{ui::networkPanel(), ui::networkStatus(true)}, 20}.pad(40); }
-        } desk;
-        drive::show(desk);
-        ASSERT_TRUE(drive::waitUntil([&] { return drive::shows(desk, "The main computer is gone"); }));
-        drive::grab(desk, "network_alone");
-        const auto sheet = ui::showNetworkStatus(&desk);
-        drive::settle();
-        drive::grab(desk, "network_sheet");
-        drive::press(desk, Qt::Key_Escape);
-        drive::click(desk, "The main computer is gone");
-        drive::grab(desk, "network_gone");
-        drive::click(desk, "Make this the main computer");
-        EXPECT_TRUE(becomes([&] { return counter.link->view().role == LinkRole::main && counter.link->host(); }));
-        EXPECT_TRUE(counter->customer("anna"));
-        EXPECT_TRUE(drive::waitUntil([&] { return drive::shows(desk, "Join my shop"); })) << "no device has joined it yet";
-        drive::click(desk, "Show the addresses");
-        const QString before = counter->settings().displayToken;
-        drive::grab(desk, "network_addresses");
-        drive::click(desk, "New addresses");
-        drive::settle();
-        drive::press(desk, Qt::Key_Return);
-        EXPECT_TRUE(drive::waitUntil([&] { return counter->settings().displayToken != before; }));
-    }
-    ui::setShopLink(nullptr);
-    ui::setStore(nullptr);
+    const AtDesk user(counter);
+    struct Desk : ui::Screen {
+        ui::View build() override { return ui::Column{{ui::networkPanel(), ui::networkStatus(true)}, 20}.pad(40); }
+    } desk;
+    drive::show(desk);
+    ASSERT_TRUE(drive::waitUntil([&] { return drive::shows(desk, "The main computer is gone"); }));
+    drive::grab(desk, "network_alone");
+    const auto sheet = ui::showNetworkStatus(&desk);
+    drive::settle();
+    drive::grab(desk, "network_sheet");
+    drive::press(desk, Qt::Key_Escape);
+    drive::click(desk, "The main computer is gone");
+    drive::grab(desk, "network_gone");
+    drive::click(desk, "Make this the main computer");
+    EXPECT_TRUE(becomes([&] { return counter.link->view().role == LinkRole::main && counter.link->host(); }));
+    EXPECT_TRUE(counter->customer("anna"));
+    EXPECT_TRUE(drive::waitUntil([&] { return drive::shows(desk, "Join my shop"); })) << "no device has joined it yet";
+    drive::click(desk, "Show the addresses");
+    const QString before = counter->settings().displayToken;
+    drive::grab(desk, "network_addresses");
+    drive::click(desk, "New addresses");
+    drive::settle();
+    drive::press(desk, Qt::Key_Return);
+    EXPECT_TRUE(drive::waitUntil([&] { return counter->settings().displayToken != before; }));
 }
 
 TEST(JoinPage, readsTheCodeThatTheMainComputerShows) {
     LinkedPc main, tablet;
     TestCameras cameras;
-    ui::setStore(tablet.store.get());
-    ui::setShopLink(tablet.link.get());
-    {
-        struct Desk : ui::Screen {
-            ui::View build() override { return ui::Column{}; }
-        } desk;
-        drive::show(desk);
-        const auto page = ui::openJoinPage(&desk);
-        drive::settle();
-        const auto hold = [&](const QString& code) {
-            drive::click(desk, "Scan the code");
-            ui::QrWidget shown;
-            shown.show(code, 440);
-            cameras.show(shown.grab().toImage());
-        };
-        hold("https://example.com");
-        EXPECT_TRUE(
-            drive::waitUntil([&] { return drive::shows(desk, "This is not the code with which a device joins a shop."); }));
+    const AtDesk user(tablet);
+    struct Desk : ui::Screen {
+        ui::View build() override { return ui::Column{}; }
+    } desk;
+    drive::show(desk);
+    const auto page = ui::openJoinPage(&desk);
+    drive::settle();
+    const auto hold = [&](const QString& code) {
+        drive::click(desk, "Scan the code");
+        ui::QrWidget shown;
+        shown.show(code, 440);
+        cameras.show(shown.grab().toImage());
+    };
+    hold("https://example.com");
+    EXPECT_TRUE(
+        drive::waitUntil([&] { return drive::shows(desk, "This is not the code with which a device joins a shop."); }));
 
-        // Anybody on the network may answer to typed digits.
-        const auto typeCode = [&] {
-            drive::type(desk, "6-digit code", inviteOf(main).code);
-            drive::click(desk, "Join");
-            ASSERT_TRUE(becomes([&] { return bool(main.link->view().pending); }));
-            const QString question = "Does the main computer show " + main.link->view().pending->digits + "?";
-            EXPECT_TRUE(drive::waitUntil([&] { return drive::shows(desk, question); }));
-        };
-        typeCode();
-        drive::grab(desk, "join_digits");
-        drive::click(desk, "No");
-        EXPECT_TRUE(drive::waitUntil([&] { return drive::shows(desk, "6-digit code") && !main.link->view().pending; }));
-
-        hold(inviteOf(main).toQr());
+    // Anybody on the network may answer to typed digits.
+    const auto typeCode = [&] {
+        drive::type(desk, "6-digit code", inviteOf(main).code);
+        drive::click(desk, "Join");
         ASSERT_TRUE(becomes([&] { return bool(main.link->view().pending); }));
-        const JoinRequestPtr request = main.link->view().pending;
-        EXPECT_TRUE(drive::waitUntil([&] { return drive::shows(desk, "Show this to the owner: " + request->digits); }));
-        drive::press(desk, Qt::Key_Return);
-        EXPECT_TRUE(drive::shows(desk, "Waiting for the owner…")) << "one Enter more cancels nothing";
-        main.link->answerJoin(request, true);
-        EXPECT_TRUE(becomes([&] { return tablet.is(MemberConnection::connected); }));
-        drive::settle();
-    }
-    ui::setShopLink(nullptr);
-    ui::setStore(nullptr);
+        const QString question = "Does the main computer show " + main.link->view().pending->digits + "?";
+        EXPECT_TRUE(drive::waitUntil([&] { return drive::shows(desk, question); }));
+    };
+    typeCode();
+    drive::grab(desk, "join_digits");
+    drive::click(desk, "No");
+    EXPECT_TRUE(drive::waitUntil([&] { return drive::shows(desk, "6-digit code") && !main.link->view().pending; }));
+
+    hold(inviteOf(main).toQr());
+    ASSERT_TRUE(becomes([&] { return bool(main.link->view().pending); }));
+    const JoinRequestPtr request = main.link->view().pending;
+    EXPECT_TRUE(drive::waitUntil([&] { return drive::shows(desk, "Show this to the owner: " + request->digits); }));
+    drive::press(desk, Qt::Key_Return);
+    EXPECT_TRUE(drive::shows(desk, "Waiting for the owner…")) << "one Enter more cancels nothing";
+    main.link->answerJoin(request, true);
+    EXPECT_TRUE(becomes([&] { return tablet.is(MemberConnection::connected); }));
+    drive::settle();
 }
 
 }  // namespace
