@@ -67,7 +67,7 @@ void countDelivery(PurchaseOrder& order, const Purchase& purchase, bool counts) 
         }
         if (last && counts) last->received += units;  // more came than was ordered
     }
-    if (order.status == OrderStatus::received || order.status == OrderStatus::partly) order.status = statusByDelivery(order);
+    if (order.status != OrderStatus::cancelled) order.status = statusByDelivery(order);
 }
 
 /// Credit can be taken back from the seller of a used device only until it is spent.

@@ -192,15 +192,16 @@ TEST_F(StoreStock, AnOrderFollowsACorrectedDelivery) {
     order.lines = {{.itemId = part.id, .description = "Screen", .qty = 3}};
     store->saveOrder(order);
     Purchase delivery = *store->receiveOrder(order.id, {{0, 3}}, {});
-    for (const auto& [came, left] : {std::pair(2, 1), {3, 0}, {4, 0}, {0, 3}}) {
+    using enum OrderStatus;
+    for (const auto& [came, left, status] : {std::tuple(2, 1, partly), {3, 0, received}, {4, 0, received}, {0, 3, sent}}) {
         const Purchase shown = delivery;
         delivery.lines[0].qty = came;
         delivery.lines[0].description = "Screen, black";
         store->savePurchase(delivery, shown);
         EXPECT_EQ(store->orders().at(0).outstanding(), left);
+        EXPECT_EQ(store->orders().at(0).status, status);
         EXPECT_EQ(stock(), 10 + came);
     }
-    EXPECT_EQ(store->orders().at(0).status, OrderStatus::sent);
 }
 
 TEST_F(StoreStock, AnOrderComesInParts) {
