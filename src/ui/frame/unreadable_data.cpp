@@ -41,7 +41,7 @@ protected:
                                 Button{tr("Bring them back"), unlessBusy([] { return shopLink()->bringBack(); })}}
                         : Views{TextButton{tr("Set up a new shop"), unlessBusy([this] { close(); })}, restoring(),
                                 Button{tr("Try again"), retrying()}},
-            520};
+            640};
     }
 
 private:

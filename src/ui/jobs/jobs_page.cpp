@@ -83,7 +83,7 @@ View JobsPage::build() {
     dropHiddenSelection();
     const QString counts =
         tr("{count} open", {{"count", m_open}}) + " · " + tr("{count} total", {{"count", store().jobs().size()}});
-    const bool hasRoom = hasRoomForSidebar(this);
+    const bool hasRoom = isWide(this, 1000);  // beside the search
     const auto switchView = [this] { return viewSwitch(); };
     const auto choices = [&] { return Wrap{{when(!hasRoom, switchView), filters()}}; };
     const View above =

@@ -172,7 +172,7 @@ private:
     View buttons(const LinkView& view) {
         const bool isMember = view.role == LinkRole::member;
         return Wrap{
-            {when(!isMember,
+            {when(!isMember && !view.dataLost,
                   [this] {
                       return Button{tr("Add a device"), [this] { addPc(this); }, "add"};
                   }),
