@@ -1,5 +1,6 @@
 #include "ui/settings/groups.h"
 
+#include "link/shop_link.h"
 #include "ui/pages.h"
 #include "ui/settings/panels.h"
 #include "ui/shared/shop.h"
@@ -28,16 +29,15 @@ const QStringList shopWords{"Business name",
                             TL_TEXT("Logo"),
                             "Language",
                             "App language",
-                            "Larger text",
-                            "Logo on documents",
                             "Documents and messages",
+                            "Logo on documents",
+                            "Larger text",
                             "Show getting started again",
                             "Postcode and city",
                             "Shop network",
                             "Add a device",
-                            "Join my shop",
-                            "Start with the computer",
-                            "Screens for customers"};
+                            "Join my shop"};
+const QStringList mainComputerWords{"Start with the computer", "Screens for customers"};
 const QStringList moneyWords{"Region, currency and tax",
                              "Currency",
                              "Number format",
@@ -86,12 +86,12 @@ const QStringList documentWords{"Warranty and report terms",
                                 "Terms printed on reports",
                                 "Sending email",
                                 "Mail server (SMTP)",
-                                "Sending SMS",
-                                "SMS provider",
                                 "Port",
                                 "User name",
                                 "Password or app password",
                                 "Send as (optional)",
+                                "Sending SMS",
+                                "SMS provider",
                                 "Account SID",
                                 "API token",
                                 "Auth token",
@@ -125,6 +125,11 @@ QStringList translated(const QStringList& words) {
     return result;
 }
 
+QStringList wordsOfShop() {
+    const bool isMain = shopLink() && shopLink()->view().role == LinkRole::main;
+    return isMain ? shopWords + mainComputerWords : shopWords;
+}
+
 /// With what the shop calls its own tax or number, where the fields that name them stand.
 QStringList withOwn(QStringList words, int place, const QString& own) {
     words.insert(place, own);
@@ -137,7 +142,7 @@ std::vector<SettingsGroup> settingsGroups() {
     const AppSettings& settings = store().settings();
     return {
         {"storefront", argb(0xFF494FDF), ::tr("Your shop"), ::tr("Name, address, logo and language"),
-         withOwn(translated(shopWords), 9, settings.registrationTitle()), shopPanels},
+         withOwn(translated(wordsOfShop()), 9, settings.registrationTitle()), shopPanels},
         {"payments", argb(0xFF00A87E), ::tr("Money"), ::tr("Currency, tax, invoices, payments and the counter"),
          withOwn(translated(moneyWords), 2, settings.taxLabel()), moneyPanels},
         {"description", argb(0xFF8C90FF), ::tr("Documents and messages"),

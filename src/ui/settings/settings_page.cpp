@@ -78,17 +78,25 @@ void SettingsPage::chooseFirst() {
     if (!query.isEmpty() && first != groups.end()) choose(int(first - groups.begin()));
 }
 
-/// Scrolls to the setting that the search found, once its group is open.
+/// Scrolls to the setting that the search found, once its group is open. One that isn't there now, such as the token of a
+/// service that nobody chose, belongs to what its group names before it.
 void SettingsPage::showSetting(const QString& name) {
-    const auto show = [this, name] {
-        QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
+    const auto widgetNamed = [this](const QString& text) -> QWidget* {
         for (QWidget* widget : findChildren<QWidget*>()) {
             if (!widget->isVisibleTo(this) || around<ClickableWidget>(widget)) continue;  // the list names it too
-            QAccessibleInterface* shown = QAccessible::queryAccessibleInterface(widget);
-            if (!shown || !shown->text(QAccessible::Name).startsWith(name)) continue;
-            if (const auto* panel = around<PanelWidget>(widget)) ui::reveal(panel);  // with what belongs to it, if there is room
-            return ui::reveal(widget);
+            const QAccessibleInterface* shown = QAccessible::queryAccessibleInterface(widget);
+            if (shown && shown->text(QAccessible::Name).startsWith(text)) return widget;
         }
+        return nullptr;
+    };
+    const auto show = [this, name, widgetNamed] {
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
+        const QStringList words = settingsGroups()[size_t(m_open.value_or(0))].words;
+        QWidget* found = widgetNamed(name);
+        for (qsizetype before = words.indexOf(name) - 1; !found && before >= 0; --before) found = widgetNamed(words[before]);
+        if (!found) return;
+        if (const auto* panel = around<PanelWidget>(found)) ui::reveal(panel);  // with what belongs to it, if there is room
+        ui::reveal(found);
     };
     QMetaObject::invokeMethod(this, show, Qt::QueuedConnection);
 }

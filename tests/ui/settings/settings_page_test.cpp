@@ -34,6 +34,7 @@ TEST_F(SettingsTest, SearchShowsWhereTheMatchesAre) {
         {" NUMBER ", "Money", "Number format · Invoice number prefix · Job number prefix"},
         {"gst", "Money", "GST · Tax name (VAT, GST, Sales tax…) · Prices include GST"},
         {"  ", "Repairs", "Margins, deposits, call-out fees and warnings"},
+        {"screens for customers", nullptr, "No settings match \"screens for customers\"."},  // only the main computer has them
         {"xyz ", nullptr, "No settings match \"xyz\"."},
     };
     for (const auto& [query, group, matches] : cases) {
@@ -46,6 +47,10 @@ TEST_F(SettingsTest, SearchShowsWhereTheMatchesAre) {
     click("Money");
     EXPECT_TRUE(drive::waitUntil([&] { return !drive::find(*page, "Quotes valid for (days)")->visibleRegion().isEmpty(); }))
         << "it lies far down";
+    type("Search settings", "api token");
+    click("Documents and messages");
+    EXPECT_TRUE(drive::waitUntil([&] { return !drive::find(*page, "SMS provider")->visibleRegion().isEmpty(); }))
+        << "it comes with a provider";
     type("Search settings", "default warranty");
     drive::press(*page, Qt::Key_Return);
     EXPECT_TRUE(shows("Default warranty (days)"));
