@@ -19,7 +19,13 @@ QList<typename Import::Record> recordsIn(Table table) {
     table = Import::prepared(table).table;
     const int headings = Import::headingRow(table);
     table = table.sliced(std::max(headings, 0));
-    return Import::build(table, headings >= 0, Import::guess(table, headings >= 0), {}).records;
+    const auto lacking = [&](const Records<typename Import::Record>& existing) {
+        return Import::build(table, headings >= 0, Import::guess(table, headings >= 0), existing).records;
+    };
+    Records<typename Import::Record> shop;
+    for (const auto& record : lacking({})) shop.append(record);
+    EXPECT_TRUE(lacking(shop).isEmpty()) << "the same list once more brings nothing";
+    return {shop.begin(), shop.end()};
 }
 
 QJsonObject customer(const Customer& c) {
