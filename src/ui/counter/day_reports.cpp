@@ -4,6 +4,7 @@
 #include "models/money.h"
 #include "models/record_lists.h"
 #include "reports/sale_documents.h"
+#include "store/takings.h"
 #include "ui/counter/counter.h"
 #include "ui/counter/panels.h"
 #include "ui/counter/parts.h"
@@ -35,12 +36,16 @@ View DayReportsPanel::build() {
 }
 
 View DayReportsPanel::row(const CashUp& day) {
-    // What another PC sold alone may arrive when the day is long closed.
-    double now = 0;
-    for (const auto& [date, money] : store().moneyInByDay(day.day, day.day.dayAfter(1))) now += money;
-    const bool isOutdated = &day == store().cashUpFor(day.day) && !sameMoney(now, day.total());
+    // What another PC sold alone may arrive when the day is long closed, and a receipt be entered the day after.
+    const DayTakings now = store().takings(day.day);
+    const bool isReceived = sameMoney(now.total(), day.total());
+    const bool isPaidOut = sameMoney(now.paidOut, store().payable(day.paidOut));  // earlier versions kept fractions of a cent
+    const bool isOutdated = &day == store().cashUpFor(day.day) && !(isReceived && isPaidOut);
     const auto warning = [&] {
-        return Text{tr("It is {amount} by now. Close this day again.", {{"amount", fmtMoney(now)}}), type::small, color::warn};
+        const QString text = isReceived ? tr("The drawer should hold {amount} by now. Close this day again.",
+                                             {{"amount", fmtMoney(now.expectedCash(day.cashFloat))}})
+                                        : tr("It is {amount} by now. Close this day again.", {{"amount", fmtMoney(now.total())}});
+        return Text{text, type::small, color::warn};
     };
     const QString title = fmtDate(day.day) + " · " + fmtMoney(day.total());
     return Row{{Icon{"receipt_long", 20, color::dim},

@@ -48,6 +48,11 @@ TEST_F(Closing, keepsTheCountUntilTheMainComputerIsBack) {
     EXPECT_EQ(store->cashUps().size(), 2);
     EXPECT_TRUE(shows("Cash not counted"));
     EXPECT_FALSE(shows("It is 20,00 kr. by now. Close this day again."));
+
+    // The receipt of what was bought from the drawer turns up.
+    store->savePurchase({.lines = {{.description = "Stamps", .qty = 1, .unitPrice = 40}}, .method = "Cash"});
+    drive::settle();
+    EXPECT_TRUE(shows("The drawer should hold 460,00 kr. by now. Close this day again."));
 }
 
 TEST_F(Closing, setsTheFloatWhereItIsMissed) {
