@@ -9,18 +9,21 @@
 namespace ui {
 namespace {
 
-/// Only the paper tells the customer's code, so that a jam is no end.
+/// Only the paper tells the customer's code: neither a jam nor a preview that was closed is the end.
 Task<> printGiftCard(Caller from, QString cardId) {
-    const GiftCard* card = store().giftCards().find(cardId);
-    if (!card) co_return;
+    const GiftCard* sold = store().giftCards().find(cardId);
+    if (!sold) co_return;
+    const GiftCard card = *sold;
+    QString missing = card.code + " · " + balanceText(card);
     try {
-        co_await ReportService::preview(store(), giftCardPaper(store(), *card));
+        if (co_await ReportService::preview(store(), giftCardPaper(store(), card))) co_return;
     } catch (...) {
-        snack(from, {.text = documentError(std::current_exception()),
-                     .actionLabel = ::tr("Try again"),
-                     .action = [from, cardId] { return printGiftCard(from, cardId); },
-                     .stays = true});
+        missing = documentError(std::current_exception());
     }
+    snack(from, {.text = missing,
+                 .actionLabel = ::tr("Print"),
+                 .action = [from, cardId] { return printGiftCard(from, cardId); },
+                 .stays = true});
 }
 
 }  // namespace

@@ -132,16 +132,19 @@ TEST_F(Closing, aReceiptWaitsForItsNumber) {
     EXPECT_TRUE(shows("Paid · receipt on its way"));
 }
 
-TEST_F(Closing, aGiftCardIsPrintedAfterAJam) {
+TEST_F(Closing, aGiftCardIsPrintedAfterAll) {
     open();
-    click("Sell a gift card");
-    EXPECT_FALSE(isEnabled("Sell and print"));
-    type("Value (DKK)", "200");
-    printer.jams = true;
-    drive::press(window, Qt::Key_Return);
-    click("Try again");
-    ASSERT_EQ(store->giftCards().size(), 1);
-    EXPECT_EQ(printer.asked.size(), 2);
+    for (bool Printer::*trouble : {&Printer::jams, &Printer::isDismissed}) {
+        click("Sell a gift card");
+        EXPECT_FALSE(isEnabled("Sell and print"));
+        type("Value (DKK)", "200");
+        printer.*trouble = true;
+        drive::press(window, Qt::Key_Return);
+        click("Print");
+        EXPECT_FALSE(shows("Print")) << "now it is out";
+    }
+    EXPECT_EQ(store->giftCards().size(), 2);
+    EXPECT_EQ(printer.asked.size(), 4);
 }
 
 }  // namespace
