@@ -367,6 +367,28 @@ TEST(Text, isWholeInItsTooltipWhereItIsCut) {
     }
 }
 
+TEST(Text, neverLosesItsLastWordWithoutAMark) {
+    struct Row : Screen {
+        int room = 200;
+        View build() override { return Column{{oneLine("Waiting for customer").width(room)}}; }
+    } page;
+    drive::show(page, {300, 60});
+    const int whole = drive::find(page, "Waiting for customer")->sizeHint().width();
+    for (page.room = whole; page.room > whole - 8; --page.room) {
+        page.rebuild();
+        drive::settle();
+        const QImage picture = page.grab().toImage();
+        int end = picture.width() - 1;
+        const auto hasInk = [&] {
+            for (int y = 0; y < picture.height(); ++y)
+                if (qGray(picture.pixel(end, y)) > 128) return true;
+            return false;
+        };
+        while (end > 0 && !hasInk()) --end;
+        EXPECT_GT(end, whole - 30) << page.room;
+    }
+}
+
 /// How bright a colour is for the eye, on a surface.
 double lightOf(QColor ink, QColor surface) {
     const auto part = [&](int own, int below) {

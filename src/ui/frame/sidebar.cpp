@@ -51,7 +51,7 @@ View Sidebar::build() {
                              when(m_tall, [&] { return footer(); }),
                          },
                          2}
-                      .pad(12, 12, 12, 10)};
+                      .pad(8, 12, 8, 10)};
 }
 
 void Sidebar::paintEvent(QPaintEvent* event) {

@@ -91,8 +91,11 @@ void TextWidget::layOut(int width) const {
         const int start = m_layout.lineAt(m_text.maxLines - 1).textStart();
         QString rest = text.mid(start);
         rest.replace(QChar::LineSeparator, QLatin1Char(' '));
-        const QString shortened = QFontMetricsF(m_layout.font()).elidedText(rest, Qt::ElideRight, width);
-        lines = breakLines(m_layout, text.left(start) + shortened, width, lineHeight());
+        // A line has a little less room than the metrics say: what just fits would lose its last word without a mark.
+        for (int room = width; room >= 0 && lines > m_text.maxLines; --room) {
+            const QString shortened = QFontMetricsF(m_layout.font()).elidedText(rest, Qt::ElideRight, room);
+            lines = breakLines(m_layout, text.left(start) + shortened, width, lineHeight());
+        }
     }
     m_height = int(lineHeight() * qMax(1, m_text.maxLines > 0 ? qMin(lines, m_text.maxLines) : lines));
 }
