@@ -53,8 +53,8 @@ struct Codec<PurchaseOrder> {
         field("createdAt", &PurchaseOrder::createdAt), field("sentAt", &PurchaseOrder::sentAt, OmitDefault),
         field("expectedAt", &PurchaseOrder::expectedAt, OmitDefault), field("purchaseIds", &PurchaseOrder::purchaseIds));
     static void finish(PurchaseOrder& order, const boost::json::object&) {
-        // Each of two PCs may have booked a part of what was left.
-        if (order.status == OrderStatus::partly && order.outstanding() == 0) order.status = OrderStatus::received;
+        // Each of two PCs may have booked a part of what was left; and an earlier version took a corrected delivery for none.
+        if (isOpen(order.status) && !order.purchaseIds.isEmpty() && order.outstanding() == 0) order.status = OrderStatus::received;
     }
 };
 TL_CODEC(PurchaseOrder)
