@@ -47,6 +47,13 @@ TEST(View, keepsTheLiveWidgetOfARecordThroughMovesAndKeepsFocusCursorAndScroll) 
     EXPECT_LT(find(screen, "c")->mapToGlobal(QPoint()).y(), edit->mapToGlobal(QPoint()).y());
 }
 
+/// Windows asks before a window gets another size; other systems never do.
+TEST(View, whatIsHigherThanItsWindowScrollsAndDoesNotMakeItHigher) {
+    Shown screen([] { return Scroll{Spacer{}.height(2000)}; });
+    drive::show(screen, {400, 300});
+    EXPECT_EQ(QLayout::closestAcceptableSize(&screen, {500, 350}), QSize(500, 350));
+}
+
 TEST(View, aPictureWithinAButtonIsPartOfTheButton) {
     int clicks = 0;
     const auto square = [](QPainter& painter, QSizeF size) { painter.fillRect({{}, size}, color::line); };

@@ -188,6 +188,8 @@ public:
     QSize sizeHint() const override;
     QSize minimumSize() const override;
     int heightForWidth(int width) const override;
+    /// None, as what is higher than its window scrolls. Windows would make the window higher than the screen.
+    int minimumHeightForWidth(int) const override { return 0; }
     void setGeometry(const QRect& area) override;
 
 protected:
