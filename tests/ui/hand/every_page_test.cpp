@@ -28,7 +28,10 @@ class EveryPage : public ScreenTest {
 protected:
     EveryPage() {
         uiPrefs().load(folder.path());
-        store->updateSettings([](AppSettings& shop) { shop.setupDone = true; });
+        store->updateSettings([](AppSettings& shop) {
+            shop.setupDone = true;
+            shop.autoBackup = AutoBackup::off;  // it notes when it was, 20 s after the start
+        });
         loadDemoData(*store);
         window = std::make_unique<Root>();
         drive::show(*window);
