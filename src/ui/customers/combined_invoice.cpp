@@ -15,14 +15,14 @@ namespace {
 
 double grossOf(const Job& job) { return job.total(store().settings()); }
 
-bool finishedLastMonth(const Job& job) {
-    const Period lastMonth = periodOf(ReportPeriod::lastMonth, DateTime::now());
-    const DateTime finished = job.completedAt.value_or(job.createdAt);
-    return finished >= lastMonth.from && finished < lastMonth.to;
-}
-
 /// The work is done, and nobody took its invoice back since.
 bool isDone(const Job& job) { return job.status >= JobStatus::ready && !job.isWrittenOff(); }
+
+bool finishedLastMonth(const Job& job) {
+    const Period lastMonth = periodOf(ReportPeriod::lastMonth, DateTime::now());
+    const DateTime finished = job.completedAt.value_or(job.readyAt.value_or(job.createdAt));
+    return isDone(job) && finished >= lastMonth.from && finished < lastMonth.to;
+}
 
 struct Issued {
     QString invoiceId;

@@ -90,6 +90,7 @@ TEST_F(RecordPages, theJobsOfLastMonthAreChosen) {
     const auto at = [](DateTime created, std::optional<DateTime> completed = {}) {
         return [=](Job& job) {
             job.createdAt = created;
+            job.readyAt.reset();
             job.completedAt = completed;
         };
     };
@@ -98,8 +99,10 @@ TEST_F(RecordPages, theJobsOfLastMonthAreChosen) {
     addJob(1, at(december - moment));
     const QString first = addJob(2, at(december)), last = addJob(4, at(december - days(9), january - moment));
     addJob(8, at(december, january));
+    addJob(16, [&](Job& job) { job.createdAt = december, job.readyAt = january; });
+    store->setStatus(addJob(32, at(december)), JobStatus::repairing);
     openCustomer("fixit");
-    click("One invoice for 4 jobs");
+    click("One invoice for 5 jobs");
     click("Finished last month");
     click("Issue invoice");
     EXPECT_EQ(store->invoices().last().jobIds, (QStringList{last, first})) << "oldest first";
