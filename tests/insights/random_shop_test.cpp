@@ -1,9 +1,12 @@
 #include "insights/monthly_reports.h"
 #include "insights/report_tables.h"
+#include "models/data_text.h"
 #include "models/money.h"
+#include "models/regions.h"
 #include "store/takings.h"
 #include "support/chance.h"
 #include "support/store_fixture.h"
+#include "util/json_writer.h"
 #include "util/numbers.h"
 
 using namespace std::chrono_literals;
@@ -73,14 +76,19 @@ protected:
     void payJob(const QString& id);
     void creditSomething();
     void trade();
+    void partFrom(const QString& customerId);
+    void leave(const Job& deleted);
     void buyStock();
+    void order();
     void changeTheShop();
     CreditRequest request(const QList<LineItem>& lines, const std::function<double(int)>& left, double amount);
 
     // ── What must always hold ───────────────────────────────────────────────────────
     void check();
     void checkStock();
+    void checkOrders();
     void checkNumbers();
+    void checkFile();
     static bool same(const ShopData& a, const ShopData& b);
 
     const Customer m_anna{.name = "Anna"}, m_ben{.name = "Ben"};
@@ -88,13 +96,15 @@ protected:
 
 void RandomShop::setUpShop() {
     store->updateSettings([&](AppSettings& s) {
-        s.taxRate = oneOf({25.0, 19.0, 7.7, 0.0});
-        s.pricesIncludeTax = maybe(50);
-        s.currencyDecimals = maybe(20) ? 0 : 2;
-        s.cashRounding = s.currencyDecimals == 0 ? oneOf({0.0, 5.0}) : oneOf({0.0, 0.05, 0.5, 1.0});
+        s.applyPreset(countryPresets()[below(int(countryPresets().size()))]);
+        if (maybe(50)) s.pricesIncludeTax = !s.pricesIncludeTax;
+        if (maybe(30)) s.cashRounding = s.currencyDecimals == 0 ? oneOf({0.0, 5.0}) : oneOf({0.0, 0.05, 0.5, 1.0});
         s.loyaltyEvery = maybe(50) ? 10 : 0;
         s.pointValue = 0.5;
         s.diagnosisFee = 45;
+        s.returnShippingFee = 7.35;
+        s.calloutFee = 30.5;
+        s.mileageRate = 0.333;
         s.creditNoteSeries = oneOf<QString>({"own", "invoice"});
         s.invoicePrefix = maybe(50) ? "" : "INV";
         s.creditNotePrefix = maybe(50) ? "" : "CN";
@@ -109,7 +119,7 @@ void RandomShop::workOnJob(const QString& id) {
     const LineItem some = job.lineItems.isEmpty() ? LineItem() : job.lineItems[below(int(job.lineItems.size()))];
     LineItem changed = some;
     changed.qty = qty();
-    switch (below(12)) {
+    switch (below(16)) {
         case 0:
         case 1:
             store->addLine(id, line());
@@ -125,7 +135,8 @@ void RandomShop::workOnJob(const QString& id) {
             break;
         case 5: {
             // An invoice is credited before its job can be cancelled.
-            const JobStatus status = JobStatus(below(8));
+            using enum JobStatus;
+            const JobStatus status = oneOf({diagnosing, awaitingApproval, repairing, ready, collected, cancelled});
             if (status != JobStatus::cancelled || job.invoiceNumber.isEmpty()) store->setStatus(id, status);
             break;
         }
@@ -137,9 +148,22 @@ void RandomShop::workOnJob(const QString& id) {
             store->issueInvoice(id);
             break;
         case 9:
-            if (!job.keepForBooks() && job.status >= JobStatus::ready && !job.stockReturned)
-                for (int i = 0; i < job.lineItems.size(); ++i) m_used[job.lineItems[i].itemId] += std::round(job.qtyOut(i));
-            store->deleteJob(id);
+            if (store->deleteJob(id)) leave(job);
+            break;
+        case 10:
+            store->markQuoteSent(id);
+            break;
+        case 11:
+            store->approveQuote(id);
+            break;
+        case 12:
+            store->reopenQuote(id);
+            break;
+        case 13:
+            maybe(50) ? store->markByPost(id, "Havnegade 12", {}) : store->addCallout(id, maybe(50), 12.5);
+            break;
+        case 14:
+            store->keepAsFee(id, store->payable(job.returnable(store->settings()) * oneOf({1.0, 0.5})));
             break;
         default: {
             QStringList jobs;
@@ -168,8 +192,9 @@ void RandomShop::payJob(const QString& id) {
         case 0:
         case 1: {
             if (payment.amount <= 0) return;
+            if (maybe(10)) payment.at = payment.at - std::chrono::days(1 + below(40));
             store->addPayment(id, payment, job.balance(store->settings()));
-            took(job.customerId, payment.method, payment.note, payment.amount);
+            took(job.customerId, payment.method, payment.note, payment.amount, payment.at);
             if (sameMoney(payment.amount, due) && due > 0)
                 EXPECT_FALSE(isOwed(std::abs(store->job(id)->balance(store->settings())))) << due;
             break;
@@ -255,7 +280,8 @@ void RandomShop::creditSomething() {
 }
 
 void RandomShop::trade() {
-    const QString customer = oneOf({m_anna.id, m_ben.id, QString()});
+    const QString customer = maybe(70) ? oneOf(store->customers()).id : QString();
+    if (maybe(5)) return maybe(50) ? store->upsertCustomer({.name = "Cleo"}) : partFrom(customer);
     switch (below(6)) {
         case 0:
         case 1:
@@ -274,14 +300,33 @@ void RandomShop::trade() {
             m_credit[customer] += store->redeemPoints(customer);
             break;
         default: {
-            const Device phone{.customerId = customer, .brand = "Acme"};
-            store->upsertDevice(phone);
-            const UsedDevice used = store->buyInDevice(phone.id, "Passport", method(), customer, 0, price());
-            if (store->isCreditMethod(used.method)) m_credit[customer] += used.price;
-            const Sale sale = store->sellUsedDevice(used.id, "Card", price());
+            const QList<const UsedDevice*> inStock = store->usedInStock();
+            if (inStock.isEmpty() || maybe(50)) {
+                const Device phone{.customerId = customer, .brand = "Acme"};
+                store->upsertDevice(phone);
+                const UsedDevice used = store->buyInDevice(phone.id, "Passport", method(), customer, 0, price());
+                if (store->isCreditMethod(used.method)) m_credit[customer] += used.price;
+                return;
+            }
+            const Sale sale = store->sellUsedDevice(inStock[below(int(inStock.size()))]->id, method(), price());
             took({}, sale.method, {}, store->payable(sale.amountPaid(store->settings())));
         }
     }
+}
+
+void RandomShop::partFrom(const QString& customerId) {
+    if (customerId == m_anna.id) return;
+    QList<Job> jobs;
+    for (const Job* job : store->jobsOfCustomer(customerId)) jobs << *job;
+    if (store->deleteCustomer(customerId))
+        for (const Job& job : std::as_const(jobs)) leave(job);
+}
+
+/// The parts of a finished repair have left with the device, and no record tells of them any more.
+void RandomShop::leave(const Job& deleted) {
+    if (deleted.status < JobStatus::ready || deleted.stockReturned) return;
+    for (int i = 0; i < deleted.lineItems.size(); ++i)
+        m_used[deleted.lineItems[i].itemId] += double(roundHalfAway(deleted.qtyOut(i)));
 }
 
 void RandomShop::buyStock() {
@@ -307,6 +352,36 @@ void RandomShop::buyStock() {
         m_credit[before.sellerId] += store->payable(purchase.local().gross);
 }
 
+void RandomShop::order() {
+    const PurchaseOrder some = oneOf(store->orders());
+    if (some.id == "none" || maybe(30)) {
+        PurchaseOrder order = store->newOrder("Parts Ltd");
+        for (int lines = 0; lines <= below(3); ++lines) {
+            const PriceItem& item = oneOf(store->items());
+            order.lines << OrderLine{.itemId = item.id, .description = item.name, .qty = 1 + below(4), .unitCost = price()};
+        }
+        return store->saveOrder(order);
+    }
+    switch (below(6)) {
+        case 0:
+            store->markOrderSent(some.id);
+            break;
+        case 1:
+            store->cancelOrder(some.id);
+            break;
+        case 2:
+            store->draftOrdersForLowStock();
+            break;
+        default: {
+            std::map<int, int> units;
+            for (int line = 0; line < some.lines.size(); ++line)
+                if (maybe(70))
+                    units[line] = std::min(1 + below(4), std::max(0, some.lines[line].qty - some.lines[line].received));
+            store->receiveOrder(some.id, units, {});
+        }
+    }
+}
+
 void RandomShop::changeTheShop() {
     const CashUp day = store->closeDay(DateTime::now(), {}, {});
     double paidOut = 0;
@@ -330,7 +405,7 @@ void RandomShop::step() {
     const int what = below(100);
     const QString job = oneOf(store->jobs()).id;
     if (what < 8 || !store->job(job))
-        store->createJob(oneOf({m_anna.id, m_ben.id}), {}, "Broken");
+        store->createJob(oneOf(store->customers()).id, {}, "Broken");
     else if (what < 45)
         workOnJob(job);
     else if (what < 70)
@@ -339,8 +414,10 @@ void RandomShop::step() {
         creditSomething();
     else if (what < 92)
         trade();
-    else if (what < 99)
+    else if (what < 96)
         buyStock();
+    else if (what < 99)
+        order();
     else
         changeTheShop();
 }
@@ -377,7 +454,30 @@ void RandomShop::check() {
     for (const Sale& sale : store->sales())
         EXPECT_GE(sale.received(s), std::min(0.0, sale.amountPaid(store->settings())) - most) << "more went back than came in";
     checkStock();
+    checkOrders();
     checkNumbers();
+}
+
+/// An order has received what its deliveries brought.
+void RandomShop::checkOrders() {
+    for (const PurchaseOrder& order : store->orders()) {
+        QMap<QString, qint64> received;
+        for (const OrderLine& line : order.lines) received[line.itemId] += line.received;
+        for (const QString& id : order.purchaseIds)
+            if (const Purchase* delivery = store->purchases().find(id))
+                for (const LineItem& line : delivery->lines)
+                    if (received.contains(line.itemId)) received[line.itemId] -= roundHalfAway(line.qty);
+        for (const qint64 difference : received) EXPECT_EQ(difference, 0) << qPrintable(order.number);
+        if (order.status != OrderStatus::cancelled) EXPECT_EQ(order.status == OrderStatus::received, order.outstanding() == 0);
+    }
+}
+
+/// Whoever reads the data file or a backup finds the shop as it is.
+void RandomShop::checkFile() {
+    EXPECT_TRUE(same(readShopData(ShopDataText(store->data()).parts.join()), store->data()));
+    JsonWriter backup;
+    writeShopData(backup, store->data());
+    EXPECT_TRUE(same(readShopData(backup.take()), store->data()));
 }
 
 void RandomShop::checkStock() {
@@ -414,7 +514,8 @@ bool RandomShop::same(const ShopData& a, const ShopData& b) {
     const auto equal = [](const auto& x, const auto& y) { return std::ranges::equal(x, y); };
     return equal(a.jobs, b.jobs) && equal(a.customers, b.customers) && equal(a.sales, b.sales) && equal(a.items, b.items) &&
            equal(a.giftCards, b.giftCards) && equal(a.invoices, b.invoices) && equal(a.purchases, b.purchases) &&
-           equal(a.usedDevices, b.usedDevices) && a.settings == b.settings;
+           equal(a.usedDevices, b.usedDevices) && equal(a.orders, b.orders) && equal(a.cashUps, b.cashUps) &&
+           a.settings == b.settings;
 }
 
 void RandomShop::bookPapers() {
@@ -466,7 +567,7 @@ void RandomShop::compareMonths() {
 TEST_F(RandomShop, BooksHoldWhateverHappens) {
     static unsigned seed = unsigned(qEnvironmentVariableIntValue("SHOPS_BEFORE"));
     m_random.seed(++seed);
-    setNow(DateTime::local(2026, 3, 2, 9));
+    setNow(DateTime::local(2025, 12, 31, 23, 50));
     setUpShop();
     const bool goesOnForMonths = maybe(50);
     for (int i = 0; i < 1000 && !HasFailure(); ++i) {
@@ -483,6 +584,7 @@ TEST_F(RandomShop, BooksHoldWhateverHappens) {
         bookPapers();
         check();
         if (maybe(20)) compareMonths();
+        if (maybe(3)) checkFile();
     }
     compareReports();
 }
