@@ -83,7 +83,10 @@ Flow AppointmentDialog::chooseTime() {
 }
 
 void AppointmentDialog::writeTo(Appointment& stored) const {
-    if (m_visit.at != m_shown.at) stored.at = m_visit.at;
+    if (m_visit.at != m_shown.at) {
+        stored.at = m_visit.at;
+        stored.remindedAt.reset();  // that named another time
+    }
     if (m_visit.minutes != m_shown.minutes) stored.minutes = m_visit.minutes;
     if (m_visit.deviceId != m_shown.deviceId) stored.deviceId = m_visit.deviceId;
     m_reason.writeTo(stored);

@@ -72,8 +72,12 @@ TEST_F(Visits, areBookedAndMoved) {
     click("Time");
     type("Hour", "16");
     click("OK");
-    store->editAppointment(booked.id, [](Appointment& visit) { visit.reason = "Screen and battery"; });  // elsewhere
+    store->editAppointment(booked.id, [](Appointment& visit) {  // elsewhere
+        visit.reason = "Screen and battery";
+        visit.remindedAt = DateTime::now();
+    });
     click("Save");
+    EXPECT_FALSE(stored(booked.id).remindedAt) << "of another time";
     EXPECT_EQ(stored(booked.id).at, DateTime::local(2026, 3, 6, 16));
     EXPECT_EQ(stored(booked.id).reason, "Screen and battery");
 
