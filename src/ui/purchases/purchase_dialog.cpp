@@ -8,6 +8,7 @@
 #include "ui/pages.h"
 #include "ui/purchases/line_dialog.h"
 #include "ui/shared/common.h"
+#include "ui/shared/item_search.h"
 #include "ui/shared/options.h"
 #include "ui/shared/signature_pad.h"
 #include "ui/shared/staff_lock.h"
@@ -18,6 +19,7 @@ namespace ui {
 namespace {
 
 const QString errorKey = QStringLiteral("error");
+QString lineKey(qsizetype place) { return QStringLiteral("line%1").arg(place); }
 
 /// What a purchase is told apart by.
 TextValues known(const Purchase& purchase) {
@@ -34,6 +36,7 @@ PurchaseDialog::PurchaseDialog(const Purchase* existing, bool scan) : m_form(exi
     for (TextValue* value : {&m_form.texts[&Purchase::supplier], &m_form.texts[&Purchase::reference],
                              static_cast<TextValue*>(&m_form.rate), static_cast<TextValue*>(&m_form.taxRate), &m_form.amount})
         connect(value, &TextValue::changed, this, &Screen::rebuild);
+    onScan(scannedItems(this, [this](const PriceItem& item) { return addOne(item); }));
     if (!m_form.photo.isEmpty()) QTimer::singleShot(0, this, [this] { showThumbnail(); });
     if (scan) QTimer::singleShot(0, this, [this] { attach(true); });
 }
@@ -140,8 +143,10 @@ View PurchaseDialog::content() {
                      .input = Input::Number,
                      .help = tr("Or add the items, so parts go into stock")};
     };
+    Views lines;
+    for (const LineItem& line : std::as_const(m_form.lines)) lines.push_back(lineRow(line).key(lineKey(lines.size())));
     return Column{{SectionTitle{tr("What was bought"), buttons}.pad(0, 6, 0, -8), when(m_form.lines.isEmpty(), amount),
-                   each(m_form.lines, [this](const LineItem& line) { return lineRow(line); })},
+                   View(std::move(lines))},
                   4};
 }
 
@@ -209,6 +214,19 @@ Flow PurchaseDialog::addFromPriceList() {
     if (!itemId) co_return;
     if (const PriceItem* item = store().item(*itemId)) m_form.addItem(*item);
     rebuild();
+}
+
+/// Of what came and is scanned piece by piece.
+bool PurchaseDialog::addOne(const PriceItem& item) {
+    if (m_reading) return false;
+    const qsizetype place = std::ranges::find(m_form.lines, item.id, &LineItem::itemId) - m_form.lines.begin();
+    if (place < m_form.lines.size())
+        ++m_form.lines[place].qty;
+    else
+        m_form.addItem(item);
+    rebuild();
+    reveal(lineKey(place));
+    return true;
 }
 
 Flow PurchaseDialog::addLine() {

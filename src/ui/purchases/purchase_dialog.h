@@ -31,6 +31,7 @@ private:
 
     Flow pickDay();
     Flow addFromPriceList();
+    bool addOne(const PriceItem& item);
     Flow addLine();
     Flow editLine(LineItem line);
     void removeLine(const LineItem& line);

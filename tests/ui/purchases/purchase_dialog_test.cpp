@@ -125,6 +125,23 @@ TEST_F(Dialog, linesAreEnteredChangedAndRemoved) {
     EXPECT_EQ(stock(), 4);
 }
 
+TEST_F(Dialog, scannedArticlesAreWhatWasBought) {
+    const QString code = "5701234567899";
+    PriceItem display = *store->item("display");
+    display.barcode = code;
+    store->upsertItem(display);
+    open();
+    type("Supplier", "Parts A/S");
+    for (int i = 0; i < 2; ++i) drive::scan(desk, code);
+    drive::scan(desk, "5709999999999");
+    EXPECT_TRUE(shows("5709999999999: No matches."));
+    click("Save");
+    ASSERT_EQ(store->purchases().size(), 1);
+    EXPECT_EQ(store->purchases().last().supplier, "Parts A/S");
+    EXPECT_EQ(store->purchases().last().lines.size(), 1);
+    EXPECT_EQ(stock(), 6);
+}
+
 TEST_F(Dialog, whatSomebodyElseChangedIsNeverOverwritten) {
     purchase("Parts A/S", 100, [](Purchase& p) { p.lines.first().itemId = "display"; });
     EXPECT_EQ(stock(), 5);
