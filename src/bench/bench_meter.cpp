@@ -171,11 +171,11 @@ void BenchMeter::next() {
     if (onNext) onNext();
 }
 
-/// Until somebody chooses a point, it is the first open one of what the meter measures.
+/// Until somebody chooses a point, or none, it is the first open one of what the meter measures.
 void BenchMeter::followKind() {
     const auto kind = this->kind();
     if (!kind || std::exchange(m_kind, kind) == kind) return;
-    if (m_work->isProposed() && m_store.job(m_jobId) && onNext) onNext();
+    if (m_work->isProposed() && !m_target.net.isEmpty() && m_store.job(m_jobId) && onNext) onNext();
 }
 
 // ---- what it shows -------------------------------------------------------------------------------------

@@ -210,6 +210,7 @@ QCoro::Task<QString> IosReader::pair(QString udid, std::function<bool()> isWante
     for (int attempt = 0; attempt < 30 && isWanted(); ++attempt) {
         answer = co_await DeviceTools::run("idevicepair", {"-u", udid, "pair"}, std::chrono::seconds(20));
         if (answer.all().contains("SUCCESS")) co_return QString();
+        if (answer.all().contains("No device found")) phone::throwUnplugged();
         static const QRegularExpression waits("trust dialog on|passcode|error code");
         if (!waits.match(answer.all()).hasMatch()) break;
         QTimer pause;

@@ -44,6 +44,7 @@ protected:
             leave();
             return;
         }
+        if (store().locked()) closedWithBench << m_tool;
         Navigator::of(this).closeAll();
         placeOf(m_tool) = saveGeometry();
         uiPrefs().save();

@@ -256,7 +256,8 @@ private:
 
     View lastSaved() {
         const auto& saved = m_meter.lastSaved();
-        if (!saved) return {};
+        const Job* job = this->job();
+        if (!saved || !job || !std::ranges::count(job->readings, saved->id, &BoardReading::id)) return {};  // or taken back since
         const auto good = saved->expected.isEmpty() ? std::nullopt : readingNumber(saved->expected, saved->kind);
         const ReadingState state = readingState(saved->value, good, saved->kind);
         const QString where = saved->where();

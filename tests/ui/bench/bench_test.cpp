@@ -221,6 +221,10 @@ TEST_F(BenchTest, valuesAreTypedAndWhatWasKeptCanBeTakenBack) {
     click("Undo");
     ASSERT_EQ(readings().size(), 2);
     EXPECT_EQ(readings()[0].net, net(2)) << "back in its place";
+    EXPECT_TRUE(shows("Saved 7 mV on PP_04 · good: 404 mV"));
+    store->removeReading(job, readings()[1]);
+    drive::settle();
+    EXPECT_FALSE(shows("Saved 7 mV on PP_04 · good: 404 mV"));
 
     for (int i = 0; i < 9; ++i) store->addReading(job, {.net = QString("TP%1").arg(i), .value = "1"});
     drive::settle();
@@ -333,6 +337,31 @@ TEST_F(BenchTest, toolsInWindowsOfTheirOwnComeAndGoWithTheBench) {
     start(ui::showBench(&desk, job));
     EXPECT_TRUE(drive::waitUntil([&] { return window("Meter"); }));
     EXPECT_FALSE(window("Camera")) << "it was closed by hand";
+
+    await(store->setPin("Mia", "4711"));
+    store->changeSettings([](AppSettings& settings) { settings.staff["Mia"].owner = true; });
+    store->turnLockOn("Mia");
+    store->signOut();
+    window("Meter")->close();  // as all that is open on a locked shop
+    ui::Navigator::of(&desk).closeAll();
+    drive::settle();
+    await(store->signIn("Mia", "4711"));
+    start(ui::showBench(&desk, job));
+    EXPECT_TRUE(drive::waitUntil([&] { return window("Meter"); }));
+}
+
+TEST_F(BenchTest, whatHasNoPointKeepsNoneThoughTheDialIsTurned) {
+    BenchPrefs::of(*store).meter = "ut61e";
+    showDesk();
+    start(ui::showBench(&desk, job));
+    ASSERT_TRUE(drive::waitUntil([&] { return meter; }));
+    meter->show(412.5);
+    drive::press(desk, Qt::Key_Return);
+    drive::type(desk, "Point", "");
+    meter->show({.value = 3.85, .unit = "V", .mode = MeterMode::dcVolts, .decimals = 2});
+    drive::press(desk, Qt::Key_Return);
+    ASSERT_EQ(readings().size(), 2);
+    EXPECT_EQ(readings()[1].where(), "");
 }
 
 TEST_F(BenchTest, whatAMeterSendsIsShownBesideWhatWasUnderstood) {
