@@ -201,7 +201,7 @@ void appendTo(const QString& path, const QByteArray& lines) {
     QFile file(path);
     if (!file.open(QFile::Append)) throw FileError(path, file.errorString());
     file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
-    if (file.write(lines) != lines.size()) throw FileError(path, file.errorString());
+    writeAll(file, lines);
     syncToDisk(file);
 }
 

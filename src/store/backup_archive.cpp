@@ -240,7 +240,7 @@ private:
         QFile file(QDir(m_folder).filePath(entry.name.sliced(kMedia.size())));
         if (!file.open(QIODevice::WriteOnly | QIODevice::Unbuffered)) throw FileError(file.fileName(), file.errorString());
         m_allowance.read(archive, entry, [&](QByteArrayView piece) {
-            if (file.write(piece.data(), piece.size()) != piece.size()) throw FileError(file.fileName(), file.errorString());
+            writeAll(file, piece);
         });
     }
 

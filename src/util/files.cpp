@@ -34,7 +34,7 @@ void syncFolder([[maybe_unused]] const QString& file) {
 }
 
 #ifdef _WIN32
-constexpr int kDenied = ERROR_ACCESS_DENIED, kInUse = ERROR_SHARING_VIOLATION;
+constexpr int kDenied = ERROR_ACCESS_DENIED, kInUse = ERROR_SHARING_VIOLATION, kFull = ERROR_DISK_FULL;
 
 /// Windows takes long paths only in a form of their own, without "/" and whatever is relative.
 std::wstring anyLength(const QString& path) {
@@ -66,7 +66,7 @@ void move(const QString& from, const QString& to) {
     }
 }
 #else
-constexpr int kDenied = EACCES, kInUse = ETXTBSY;
+constexpr int kDenied = EACCES, kInUse = ETXTBSY, kFull = ENOSPC;
 
 void move(const QString& from, const QString& to) {
     std::error_code error;
@@ -80,7 +80,14 @@ void move(const QString& from, const QString& to) {
 FileError::FileError(const QString& path, const QString& reason)
     : std::runtime_error((QDir::toNativeSeparators(path) + ": " + reason).toStdString()),
       m_denied(reason == qt_error_string(kDenied)),
-      m_inUse(reason == qt_error_string(kInUse)) {}
+      m_inUse(reason == qt_error_string(kInUse)),
+      m_diskFull(reason == qt_error_string(kFull)) {}
+
+void writeAll(QFile& file, QByteArrayView content) {
+    const qint64 written = file.write(content.data(), content.size());
+    if (written < 0) throw FileError(file.fileName(), file.errorString());
+    if (written < content.size()) throw FileError(file.fileName(), qt_error_string(kFull));  // the file knows no reason then
+}
 
 void syncToDisk(QFile& file) {
 #ifdef _WIN32
@@ -124,9 +131,7 @@ FileReplacement::~FileReplacement() {
     if (!m_committed) m_file.remove();  // on a full disk its space is needed
 }
 
-void FileReplacement::write(QByteArrayView content) {
-    if (m_file.write(content.data(), content.size()) != content.size()) throw FileError(m_file.fileName(), m_file.errorString());
-}
+void FileReplacement::write(QByteArrayView content) { writeAll(m_file, content); }
 
 void FileReplacement::finish() {
     syncToDisk(m_file);

@@ -12,9 +12,10 @@ public:
     QString message() const { return QString::fromUtf8(what()); }
     bool isDenied() const { return m_denied; }  ///< for want of a right
     bool isInUse() const { return m_inUse; }    ///< another program has the file open; only Windows minds
+    bool isDiskFull() const { return m_diskFull; }
 
 private:
-    bool m_denied, m_inUse;
+    bool m_denied, m_inUse, m_diskFull;
 };
 
 struct WriteOptions {
@@ -41,6 +42,8 @@ private:
 /// Replaces a file as a whole: whoever reads it, also after a power cut, finds
 /// the old content or the new. Throws FileError and then leaves the old file as it was.
 void writeFile(const QString& path, const QByteArray& content, const WriteOptions& options = {});
+/// Adds to an open file. Throws FileError, also when only a part had room.
+void writeAll(QFile& file, QByteArrayView content);
 /// Waits until the disk has what was written to an open file. Throws FileError.
 void syncToDisk(QFile& file);
 /// The same for all files of a folder, in one go where the system can. Throws FileError.

@@ -67,6 +67,19 @@ TEST(Files, AreReplacedOnceAnotherProgramLetsGoOfThem) {
     EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList("receipt.pdf"));
 }
 
+#ifdef __linux__
+TEST(Files, AFullDiskIsTold) {
+    QFile disk("/dev/full");
+    ASSERT_TRUE(disk.open(QIODevice::WriteOnly | QIODevice::Unbuffered));
+    try {
+        writeAll(disk, "a signature");
+        FAIL();
+    } catch (const FileError& error) {
+        EXPECT_TRUE(error.isDiskFull()) << error.what();
+    }
+}
+#endif
+
 TEST(Files, NamesAreSafeOnEverySystem) {
     const std::pair<const char*, const char*> cases[] = {
         {"Invoice 2026-0001.pdf", "Invoice 2026-0001.pdf"},

@@ -22,9 +22,10 @@ QString friendlyError(const std::exception& error) {
         return http->kind == HttpError::notSecure
                    ? ::tr("No secure connection could be made. Check the date and time of this computer.")
                    : ::tr("No connection. Check the internet and try again.");
-    if (const auto* file = is(std::type_identity<FileError>()); file && file->isInUse())
-        return ::tr("The file is open in another program. Close it there, then try again.");
-    if (is(std::type_identity<FileError>()) || is(std::type_identity<std::filesystem::filesystem_error>()))
+    const auto* file = is(std::type_identity<FileError>());
+    if (file && file->isInUse()) return ::tr("The file is open in another program. Close it there, then try again.");
+    if (file && file->isDiskFull()) return ::tr("The disk is full. Make room on it, then try again.");
+    if (file || is(std::type_identity<std::filesystem::filesystem_error>()))
         return ::tr("The file could not be read or saved. Check that the folder exists and is not read-only.");
     if (const auto* told = is(std::type_identity<ToldError>())) return told->message;
     return ::tr("Something went wrong. Try again.");
