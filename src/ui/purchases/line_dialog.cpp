@@ -1,6 +1,7 @@
 #include "ui/purchases/line_dialog.h"
 
 #include "ui/kit/into.h"
+#include "ui/shared/item_search.h"
 #include "ui/shared/record_form.h"
 #include "ui/shared/shop.h"
 
@@ -12,6 +13,12 @@ public:
     PurchaseLineDialog(bool includesTax, std::optional<LineItem> existing)
         : m_includesTax(includesTax), m_isNew(!existing), m_shown(existing.value_or(LineItem{.qty = 1})) {
         m_qty.rule = aboveNothing;
+        onScan(scannedItems(this, [this](const PriceItem& item) {
+            if (item.kind != ItemKind::part) return false;
+            m_itemId = item.id;
+            rebuild();
+            return true;
+        }));
     }
 
 protected:

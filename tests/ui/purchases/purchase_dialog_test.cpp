@@ -135,11 +135,15 @@ TEST_F(Dialog, scannedArticlesAreWhatWasBought) {
     for (int i = 0; i < 2; ++i) drive::scan(desk, code);
     drive::scan(desk, "5709999999999");
     EXPECT_TRUE(shows("5709999999999: No matches."));
-    click("Save");
+    click("Add line");
+    drive::scan(desk, code);
+    for (int i = 0; i < 2; ++i) click("Save");
     ASSERT_EQ(store->purchases().size(), 1);
-    EXPECT_EQ(store->purchases().last().supplier, "Parts A/S");
-    EXPECT_EQ(store->purchases().last().lines.size(), 1);
-    EXPECT_EQ(stock(), 6);
+    const Purchase& bought = store->purchases().last();
+    EXPECT_EQ(bought.supplier, "Parts A/S");
+    ASSERT_EQ(bought.lines.size(), 2) << "one was scanned twice, the other in its own dialog";
+    EXPECT_EQ(bought.lines.last().description, "Display Pocket 5");
+    EXPECT_EQ(stock(), 7);
 }
 
 TEST_F(Dialog, whatSomebodyElseChangedIsNeverOverwritten) {
