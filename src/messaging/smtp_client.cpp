@@ -151,11 +151,14 @@ size_t readReply(const char* line, size_t size, size_t count, void* refusal) {
     return size * count;
 }
 
+/// Its path is how the client names itself. libcurl would take the PC's own name, and many servers refuse "THEKE_1" or "Büro".
 Address addressOf(const SmtpServer& server) {
+    constexpr char someClient[] = "/%5B127.0.0.1%5D";
     Address address(curl_url());
     const bool valid = !curl_url_set(address.get(), CURLUPART_SCHEME, server.directTls ? "smtps" : "smtp", 0) &&
                        !curl_url_set(address.get(), CURLUPART_HOST, server.host.toUtf8().constData(), 0) &&
-                       !curl_url_set(address.get(), CURLUPART_PORT, QByteArray::number(server.port).constData(), 0);
+                       !curl_url_set(address.get(), CURLUPART_PORT, QByteArray::number(server.port).constData(), 0) &&
+                       !curl_url_set(address.get(), CURLUPART_PATH, someClient, 0);
     return valid ? std::move(address) : nullptr;
 }
 

@@ -54,6 +54,7 @@ TEST_F(Email, SwitchesToTlsBeforeItLogsInAndDeliversTheMessage) {
 
     EXPECT_TRUE(server.inTheClear.endsWith("STARTTLS\r\n")) << server.inTheClear.constData();
     EXPECT_FALSE(server.inTheClear.contains("AUTH"));
+    EXPECT_TRUE(server.inTheClear.startsWith("EHLO [127.0.0.1]\r\n")) << "the PC's own name may be none that servers take";
     const QByteArray login = QByteArray("\0shop@example.com\0 secret pass ", 31).toBase64();
     EXPECT_TRUE(server.encrypted.contains("AUTH PLAIN " + login) || server.encrypted.contains(login));
     EXPECT_TRUE(server.encrypted.contains("MAIL FROM:<shop@example.com>"));
