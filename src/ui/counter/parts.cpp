@@ -62,6 +62,14 @@ View cashDifference(double counted, double expected, const CountTexts& texts) {
                 color::warn};
 }
 
+QString refundText(const Sale& sale) {
+    QStringList numbers;
+    for (const CreditNote& note : sale.creditNotes) numbers << note.number;
+    if (numbers.isEmpty()) return {};
+    return ::tr("Refunded {amount} ({numbers})",
+                {{"amount", fmtMoney(sale.credited(store().settings()))}, {"numbers", numbers.join(", ")}});
+}
+
 QString giftCardRefusal(const GiftCard* card) {
     if (!card) return ::tr("No gift card with this code.");
     if (card->expiredAt(DateTime::now())) return ::tr("This gift card expired on {date}.", {{"date", fmtDate(card->expires)}});

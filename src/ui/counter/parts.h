@@ -1,8 +1,9 @@
 #pragma once
 #include "ui/kit/kit.h"
 
-struct GiftCard;  // models/sale.h
+struct GiftCard;  // models/invoice.h
 struct LineItem;  // models/job_parts.h
+struct Sale;      // models/sale.h
 
 /// What the counter's panels and dialogs have in common.
 namespace ui {
@@ -23,6 +24,9 @@ struct SingleSale {
 };
 /// Asks for the price and how it is paid; gives that id.
 Task<std::optional<QString>> sellSingly(Caller from, SingleSale sale);
+
+/// What was credited of a sale, and by which notes; empty: nothing.
+QString refundText(const Sale& sale);
 
 /// Why nothing can be paid with a gift card; empty: it can.
 QString giftCardRefusal(const GiftCard* card);

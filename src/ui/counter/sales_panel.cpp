@@ -25,15 +25,10 @@ QString summaryOf(const Sale& sale) {
         const TextValues values{{"date", fmtDate(*sale.voidedAt)}, {"reason", sale.voidReason}};
         return sale.voidReason.isEmpty() ? ::tr("Refunded {date}", values) : ::tr("Refunded {date}: {reason}", values);
     }
-    QStringList items, credits;
+    QStringList items;
     for (const LineItem& line : sale.lines) items << line.description;
-    for (const CreditNote& note : sale.creditNotes) credits << note.number;
     const QString method = sale.method.isEmpty() ? QString() : store().settings().methodLabel(sale.method);
-    const QString refunded =
-        credits.isEmpty() ? QString()
-                          : ::tr("Refunded {amount} ({numbers})",
-                                 {{"amount", fmtMoney(sale.credited(store().settings()))}, {"numbers", credits.join(", ")}});
-    return joined({joined(items, ", "), method, refunded});
+    return joined({joined(items, ", "), method, refundText(sale)});
 }
 
 MenuButton menuOf(QWidget* page, const Sale& sale) {

@@ -6,6 +6,7 @@
 #include "ui/counter/parts.h"
 #include "ui/pages.h"
 #include "ui/shared/shop.h"
+#include "util/joined.h"
 
 namespace ui {
 namespace {
@@ -53,9 +54,12 @@ View UsedDevicesView::row(const UsedDevice& used) {
     QString history =
         tr("Bought {date} from {name} for {amount}",
            {{"date", fmtDate(used.boughtAt)}, {"name", seller ? seller->name : QString()}, {"amount", fmtMoney(used.price)}});
-    if (!used.inStock())
-        history += '\n' + tr("Sold {date} for {amount}",
-                             {{"date", fmtDate(used.soldAt.value_or(used.boughtAt))}, {"amount", fmtMoney(used.soldPrice)}});
+    if (!used.inStock()) {
+        const Sale* sale = store().sales().find(used.saleId);
+        const QString sold = tr("Sold {date} for {amount}", {{"date", fmtDate(used.soldAt.value_or(used.boughtAt))},
+                                                             {"amount", fmtMoney(used.soldPrice)}});
+        history += '\n' + joined({sold, sale ? refundText(*sale) : QString()});
+    }
     const auto sell = [&] {
         return OutlinedButton{tr("Sell"), [this, id = used.id] { return sellUsedDevice(this, id); }, "sell"};
     };

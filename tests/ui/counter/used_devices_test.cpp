@@ -72,6 +72,14 @@ TEST_F(UsedDevices, areSoldOnce) {
     EXPECT_EQ(store->sales().size(), 1);
     click("Cancel");
     EXPECT_TRUE(shows("No used devices in stock."));
+
+    const Sale sale = store->sales().last();
+    const CreditNote note = store->creditSale(
+        sale.id, {.quantities = {{0, 1}}, .restock = {0}, .reason = "Broken", .settlement = Settlement::refund});
+    drive::settle();
+    EXPECT_TRUE(isEnabled("Sell"));
+    EXPECT_TRUE(shows(QString("Bought %1 from Anna Berg for 800,00 kr.\nSold %1 for 1.100,00 kr. · Refunded 1.100,00 kr. (%2)")
+                          .arg(fmtDate(sale.at), note.number)));
 }
 
 }  // namespace
