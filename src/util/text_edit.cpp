@@ -25,7 +25,7 @@ std::optional<QString> TextEdit::madeIn(const QString& other) const {
     qsizetype at = placeIn(other);
     if (at < 0 || other.mid(at, removed.size()) != removed) return {};
     // What somebody else goes on writing is not cut amid a word.
-    if (tail.isEmpty() && !added.isEmpty() && !added.front().isLetterOrNumber())
+    if (tail.isEmpty() && removed.isEmpty() && !added.isEmpty() && !added.front().isLetterOrNumber())
         while (at < other.size() && other[at].isLetterOrNumber()) ++at;
     return QString(other).replace(at, removed.size(), added);
 }

@@ -9,6 +9,8 @@
 #include "messaging/email.h"
 #include "messaging/message_links.h"
 #include "messaging/sms.h"
+#include "models/format.h"
+#include "models/money.h"
 #include "reports/job_documents.h"
 #include "store/shop_errors.h"
 #include "ui/shared/common.h"
@@ -17,6 +19,7 @@
 #include "ui/shared/sending.h"
 #include "ui/shared/shop.h"
 #include "util/joined.h"
+#include "util/text_edit.h"
 
 namespace ui {
 namespace {
@@ -31,6 +34,15 @@ std::optional<DateTime> lastReminder(const Job& job) {
     return last;
 }
 
+/// A message takes a while. If the repair got another price meanwhile, the customer still has to get its quote.
+void noteSent(const QString& jobId, MessageKind kind, const QString& channel, double told) {
+    const Job* job = store().job(jobId);
+    if (kind != MessageKind::quote || !job || sameMoney(job->total(store().settings()), told))
+        return store().noteMessage(jobId, kind, channel);
+    store().addNote(jobId, ::tr("Quote sent: {amount}", {{"amount", fmtMoney(told)}}));
+    throw ChangedMeanwhile();
+}
+
 // ---- the dialog ------------------------------------------------------------------------------
 
 class MessageDialog : public ShopScreen {
@@ -40,9 +52,7 @@ public:
         showReadyMade();
         m_attaches = kind == MessageKind::quote || (job && !job->invoiceNumber.isEmpty());
         connect(&m_text, &TextValue::changed, this, &Screen::rebuild);
-        store().onChange(this, [this] {
-            if (m_text.text() == m_readyMade && store().job(m_jobId)) showReadyMade();
-        });
+        store().onChange(this, [this] { followJob(); });
     }
 
 protected:
@@ -57,6 +67,9 @@ private:
     };
     Shown shown() const;
     void showReadyMade();
+    void showText(const QString& readyMade, const QString& text);
+    void followJob();
+    void requireRead();
     /// Whether the user wrote something of their own.
     bool isRewritten() const { return !m_text.isBlank() && m_text.text() != m_readyMade; }
     QString subject() const;
@@ -83,6 +96,7 @@ private:
     const MessageKind m_wanted;
     MessageKind m_kind;
     QString m_readyMade;  // as it was shown
+    double m_total = 0;   // of the job, as the user read it
     TextValue m_text;
     bool m_attaches;
     bool m_sending = false;
@@ -97,8 +111,32 @@ MessageDialog::Shown MessageDialog::shown() const {
 
 void MessageDialog::showReadyMade() {
     const Job* job = store().job(m_jobId);
-    m_readyMade = job ? readyMadeMessage(m_kind, *job, store()) : QString();
-    m_text.setText(m_readyMade);
+    const QString text = job ? readyMadeMessage(m_kind, *job, store()) : QString();
+    showText(text, text);
+}
+
+void MessageDialog::showText(const QString& readyMade, const QString& text) {
+    const Job* job = store().job(m_jobId);
+    m_readyMade = readyMade;
+    m_total = job ? job->total(store().settings()) : 0;
+    m_text.setText(text);
+}
+
+/// What the message says of the job stays true, also between the user's own words; if these took its place, they stay.
+void MessageDialog::followJob() {
+    const Job* job = store().job(m_jobId);
+    if (!job) return;
+    const QString readyMade = readyMadeMessage(m_kind, *job, store());
+    const std::optional<QString> text = TextEdit(m_readyMade, m_text.text()).madeIn(readyMade);
+    if (text) showText(readyMade, *text);
+}
+
+/// No quote goes out whose words may still name the price from before somebody changed it, until the user was told.
+void MessageDialog::requireRead() {
+    const Job* job = store().job(m_jobId);
+    if (m_kind != MessageKind::quote || !job) return;
+    const double total = job->total(store().settings());
+    if (!sameMoney(std::exchange(m_total, total), total)) throw ChangedMeanwhile();
 }
 
 QString MessageDialog::subject() const {
@@ -193,12 +231,14 @@ void MessageDialog::finishAs(const QString& channel, const QString& success) {
 
 void MessageDialog::copy() {
     store().requireWritable();
+    requireRead();
     QGuiApplication::clipboard()->setText(m_text.text());
     finishAs(tr("copied"), tr("Message copied"));
 }
 
 void MessageDialog::openApp(const QString& app, const QUrl& link) {
     store().requireWritable();
+    requireRead();
     if (QDesktopServices::openUrl(link)) return finishAs(app);
     QGuiApplication::clipboard()->setText(m_text.text());
     snack(this, tr("Could not open {app} on this device. The message is copied; paste it there.", {{"app", app}}));
@@ -206,6 +246,7 @@ void MessageDialog::openApp(const QString& app, const QUrl& link) {
 
 Task<> MessageDialog::sendSms(QString phone) {
     store().requireWritable();
+    requireRead();
     co_await follow(::sendSms(store().settings(), phone, m_text.text()), "SMS", tr("SMS sent to {phone}", {{"phone", phone}}));
 }
 
@@ -213,6 +254,7 @@ Task<> MessageDialog::sendEmail(QString address) {
     const Job* job = store().job(m_jobId);
     if (!job) co_return;
     store().requireWritable();
+    requireRead();
     const std::optional<JobDoc> attached = m_attaches ? std::optional(document(*job)) : std::nullopt;
     co_await follow(email(window(), m_jobId, attached, address, subject(), m_text.text()), tr("email"),
                     tr("Email sent to {email}", {{"email", address}}));
@@ -233,7 +275,7 @@ Task<> MessageDialog::email(Caller window, QString jobId, std::optional<JobDoc> 
 }
 
 Task<> MessageDialog::follow(Task<> sending, QString channel, QString success) {
-    const auto note = [jobId = m_jobId, kind = m_kind, channel] { store().noteMessage(jobId, kind, channel); };
+    const auto note = [jobId = m_jobId, kind = m_kind, channel, told = m_total] { noteSent(jobId, kind, channel, told); };
     return followMessage(this, &m_sending, std::move(sending), note, success);
 }
 
@@ -270,12 +312,13 @@ static Task<std::pair<bool, QString>> tellBySms(Caller from, QString jobId, Mess
     const bool isWanted = customer && !customer->phone.trimmed().isEmpty() && sendsAutomatically(store().settings(), kind);
     if (!isWanted) co_return {false, {}};
     const QString name = customer->name;
+    const double told = job->total(store().settings());
     try {
         co_await sendSms(store().settings(), customer->phone, readyMadeMessage(kind, *job, store()));
     } catch (...) {
         co_return {false, friendlyError(std::current_exception())};
     }
-    store().noteMessage(jobId, kind, "SMS");
+    noteSent(jobId, kind, "SMS", told);
     snack(from, ::tr("{message}: SMS sent to {customer}", {{"message", label(kind)}, {"customer", name}}));
     co_return {true, {}};
 }

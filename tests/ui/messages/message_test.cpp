@@ -246,6 +246,45 @@ TEST_F(Messages, whoWantsToTellTheCustomerHasTheMessageAtOnce) {
     EXPECT_TRUE(store->job(jobId)->quoteSentAt);
 }
 
+TEST_F(Messages, aQuoteNamesThePriceThatCounts) {
+    const auto add = [&](double price) {  // on another PC
+        store->addLine(jobId, {.description = "Part", .qty = 1, .unitPrice = price});
+        drive::settle();
+    };
+    const auto total = [&] { return fmtMoney(store->job(jobId)->total(store->settings())).toStdString(); };
+    const Apps apps;
+    add(100);
+    start(sendQuoteFlow(&desk, jobId));
+    QWidget* field = drive::findField(desk, "Message");
+    QTest::keyClick(field, Qt::Key_End, Qt::ControlModifier);
+    QTest::keyClicks(field, ", see you on Friday");
+    add(20);
+    EXPECT_THAT(text(), testing::AllOf(HasSubstr(total()), HasSubstr("see you on Friday")));
+
+    type("Message", "It costs 120");
+    add(30);
+    store->addNote(jobId, "Glass ordered");
+    click("WhatsApp");
+    EXPECT_TRUE(shows("Someone changed this meanwhile. Check it and try again."));
+    EXPECT_FALSE(store->job(jobId)->quoteSentAt);
+    type("Message", "It costs 150");
+    click("WhatsApp");
+    EXPECT_TRUE(store->job(jobId)->quoteSentAt);
+
+    useAccounts();
+    const DateTime before = *store->job(jobId)->quoteSentAt;
+    const std::string told = total();
+    mail.patience.begin();
+    start(sendQuoteFlow(&desk, jobId));
+    click("Send email");
+    add(40);
+    mail.patience.end();
+    ASSERT_TRUE(waitFor("Someone changed this meanwhile. Check it and try again."));
+    EXPECT_EQ(store->job(jobId)->quoteSentAt, before) << "the customer has read another price";
+    EXPECT_EQ(lastNote(), "Quote sent: " + told);
+    EXPECT_THAT(text(), HasSubstr(total())) << "the next attempt";
+}
+
 }  // namespace
 
 #include "message_test.moc"
