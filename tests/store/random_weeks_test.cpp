@@ -159,9 +159,11 @@ TEST_F(RandomWeeks, ShelfAndDrawerHoldWhatTheStoreSays) {
     m_random.seed(++seed);
     setNow(DateTime::local(2026, 1, 2, 9));
     addAnna(*store);
-    store->updateSettings([](AppSettings& shop) {
+    store->updateSettings([&](AppSettings& shop) {
         useKroner(shop);
-        shop.cashRounding = 0.5;
+        shop.currencyDecimals = oneOf({2, 0});
+        shop.cashRounding = shop.currencyDecimals ? oneOf({0.5, 0.05, 0.0}) : 5;
+        shop.pricesIncludeTax = maybe(70);
     });
     for (const auto& [id, price] : {std::pair("cable", 99.95), {"glass", 149.0}, {"case", 12.34}}) {
         store->upsertItem({.id = id, .name = id, .price = price, .stock = 5});
