@@ -2,6 +2,7 @@
 
 #include <QTimeZone>
 #include "util/ids.h"
+#include "util/json_writer.h"
 
 namespace {
 
@@ -60,6 +61,17 @@ TEST_F(DateTimeTest, LocalTextStaysTheSameOnTheDaysWhenClocksChange) {
                 const QString text = (day + std::chrono::minutes(minutes)).toIso();
                 ASSERT_EQ(DateTime::parse(text)->toIso(), text) << zone;
             }
+        }
+    }
+}
+
+TEST_F(DateTimeTest, AFileTellsTheHourThatClocksShowTwice) {
+    for (const char* zone : {"Europe/Copenhagen", "Africa/Cairo", "Australia/Lord_Howe"}) {
+        useZone(zone);
+        for (DateTime moment = DateTime::local(2026, 1, 1); moment.year() == 2026; moment = moment + std::chrono::minutes(30)) {
+            JsonWriter file;
+            file.value(moment);
+            ASSERT_EQ(DateTime::parse(QString(file.take()).remove('"')), moment) << zone << moment.toIso().toStdString();
         }
     }
 }
