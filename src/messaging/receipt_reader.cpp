@@ -1,5 +1,7 @@
 #include "messaging/receipt_reader.h"
 
+#include <QBuffer>
+#include <QImageReader>
 #include <QRegularExpression>
 #include <cmath>
 #include <limits>
@@ -28,6 +30,32 @@ Numbers use a dot for decimals and no thousands separators. unit_price is the pr
                    R"(empty list when the lines are unreadable. Category "stock" is parts and products for repairs or resale. )"
                    R"(The shop is in %2 and uses %3.)")
         .arg(categories.join(", "), country, settings.currency);
+}
+
+struct File {
+    QByteArray bytes;
+    QString type;
+};
+
+/// As the service takes it: by what it is, whatever its file is called, and no larger than 5 MB in base64.
+File asTaken(File picture) {
+    constexpr qsizetype largest = 3'700'000;
+    constexpr QSize enough(2000, 2000);  // the service looks no closer
+    QBuffer file(&picture.bytes);
+    QImageReader reader(&file);
+    if (const QByteArray format = reader.format(); !format.isEmpty()) picture.type = "image/" + format;
+    if (picture.bytes.size() <= largest) return picture;
+
+    reader.setAutoTransform(true);
+    if (const QSize size = reader.size(); size.width() > enough.width() || size.height() > enough.height())
+        reader.setScaledSize(size.scaled(enough, Qt::KeepAspectRatio));
+    QByteArray smaller;
+    QBuffer target(&smaller);
+    return reader.read().save(&target, "JPG", 85) ? File{smaller, "image/jpeg"} : picture;
+}
+
+json::object sourceOf(const File& file) {
+    return {{"type", "base64"}, {"media_type", file.type.toStdString()}, {"data", file.bytes.toBase64().toStdString()}};
 }
 
 /// The member as the service wrote it, be it a text or a number.
@@ -102,9 +130,9 @@ std::optional<double> ReceiptScan::effectiveTaxRate() const {
 }
 
 QCoro::Task<ReceiptScan> readReceipt(AppSettings settings, QByteArray bytes, QString mimeType, bool isPdf) {
-    const std::string data = co_await onWorker([bytes] { return bytes.toBase64().toStdString(); });
-    const json::object source{
-        {"type", "base64"}, {"media_type", isPdf ? "application/pdf" : mimeType.toStdString()}, {"data", data}};
+    const json::object source = co_await onWorker([=] {
+        return sourceOf(isPdf ? File{bytes, "application/pdf"} : asTaken({bytes, mimeType}));
+    });
     const json::array content{json::object{{"type", isPdf ? "document" : "image"}, {"source", source}},
                               json::object{{"type", "text"}, {"text", instructions(settings).toStdString()}}};
     const QString system = "You read receipts and supplier invoices for a repair shop's bookkeeping. Reply with JSON only.";

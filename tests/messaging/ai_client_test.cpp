@@ -1,5 +1,8 @@
 #include "messaging/receipt_reader.h"
 
+#include <QBuffer>
+#include <QImage>
+
 #include "support/await.h"
 #include "support/http_test_server.h"
 
@@ -113,6 +116,28 @@ TEST_F(Assistant, ReadsAReceiptFromItsFile) {
     serviceSays(R"({"content":[{"type":"text","text":"This is a photo of a cat."}]})");
     EXPECT_THROW(await(readReceipt(settings, "jpeg", "image/jpeg", false)), ServiceError);
     EXPECT_TRUE(server.request.contains(R"({"type":"image","source":{"type":"base64","media_type":"image/jpeg")"));
+}
+
+/// The service refuses a picture under a wrong name, and one above 5 MB.
+TEST_F(Assistant, ReadsAReceiptAsAPhoneLeavesIt) {
+    const struct {
+        const char *format, *sentAs;
+        QSize size, sentSize;
+    } files[] = {{"PNG", "image/png", {30, 40}, {30, 40}}, {"BMP", "image/jpeg", {1500, 3000}, {1000, 2000}}};
+    for (const auto& [format, sentAs, size, sentSize] : files) {
+        QImage photo(size, QImage::Format_RGB32);
+        photo.fill(Qt::white);
+        QByteArray file;
+        QBuffer buffer(&file);
+        photo.save(&buffer, format);
+        server.request.clear();
+        serviceSays(R"({"content":[{"type":"text","text":"{}"}]})");
+        await(readReceipt(settings, file, "image/jpeg", false));
+        const QByteArray start = QByteArray("\"media_type\":\"") + sentAs + "\",\"data\":\"";
+        const qsizetype from = server.request.indexOf(start) + start.size();
+        const QByteArray sent = server.request.mid(from, server.request.indexOf('"', from) - from);
+        EXPECT_EQ(QImage::fromData(QByteArray::fromBase64(sent)).size(), sentSize) << format;
+    }
 }
 
 TEST(ReceiptJson, AmountsComeInEveryNotation) {
