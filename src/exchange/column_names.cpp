@@ -43,9 +43,11 @@ CustomerImport::Field customerFieldOf(const Heading& h) {
     if (h.has(phone, mobile)) return isBeside ? Field::ignore : h.has(mobile) ? Field::mobile : Field::phone;
     if (h.has(notes, description)) return Field::notes;
 
-    if (h.has(contact)) return Field::contact;
-    if (h.has(firstName)) return Field::firstName;
-    if (h.has(lastName)) return Field::lastName;
+    const bool isOfName = h.has(name, privatePerson) || h.unknown == 0;  // not "Last visit" or "Kontaktform"
+    if (h.has(contact) && h.has(number)) return Field::phone;
+    if (h.has(contact)) return isOfName ? Field::contact : Field::ignore;
+    if (h.has(firstName) || (h.has(first) && isOfName)) return Field::firstName;
+    if (h.has(lastName) || (h.has(last) && isOfName)) return Field::lastName;
     if (h.has(name) && h.has(full)) return Field::contact;
 
     if (h.has(building) && !h.has(name)) return Field::houseNumber;
@@ -58,10 +60,10 @@ CustomerImport::Field customerFieldOf(const Heading& h) {
     if (h.has(registration) || (h.has(company) && isNumber)) return Field::regNo;
     if (h.has(tax) && (isNumber || h.unknown == 0) && !h.has(rate)) return Field::regNo;
     if (isNumber || h.has(supplier, item, device)) return Field::ignore;
-    if (h.has(company)) return Field::company;
+    if ((h.has(company) || (h.has(trading) && h.has(name))) && !h.has(type)) return Field::company;
     if (h.has(name)) return Field::name;
     if (h.has(type)) return Field::kind;
-    return h.has(party) ? Field::name : Field::ignore;
+    return h.has(party) && h.unknown == 0 ? Field::name : Field::ignore;
 }
 
 HeadingMatch<StockImport::Field> stockMatchOf(const Heading& h) {
@@ -92,7 +94,7 @@ HeadingMatch<StockImport::Field> stockMatchOf(const Heading& h) {
         const int quality = h.has(sold, recommended) ? Strong : Fair;
         return is(h.has(withoutTax) ? Field::priceWithoutTax : h.has(withTax, tax) ? Field::priceWithTax : Field::price, quality);
     }
-    if (h.has(minimum)) return is(Field::minStock);
+    if (h.has(minimum)) return h.has(price, bought) ? HeadingMatch<Field>() : is(Field::minStock);
     const bool isCount = h.has(stock) || (h.has(pieces) && h.unknown == 0);
     if (isCount && !h.has(name, type, worth)) return is(Field::stock);
     if (h.has(name, title)) return is(Field::name, h.has(type) ? Weak : Strong);

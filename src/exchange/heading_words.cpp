@@ -24,17 +24,19 @@ constexpr Words vocabulary[] = {
     {Meaning::company,
      "company firm firma firmen firmy virksomhed selskab erhverv bedrift foretak bedrijf foretag organisation organization "
      "organisasjon unternehmen societe entreprise societa azienda impresa sociedad empresa societate companie business legal "
-     "corporate fiscal fiscale comercial commercial social sociale"},
+     "corporate fiscal fiscale social sociale"},
+    {Meaning::trading, "comercial commercial"},
     {Meaning::salutation, "anrede salutation"},
-    {Meaning::firstName, "first given fornavn fornamn voornaam vorname prenom prenume imie"},
+    {Meaning::first, "first given"},
+    {Meaning::last, "last family"},
+    {Meaning::firstName, "fornavn fornamn voornaam vorname prenom prenume imie"},
     {Meaning::lastName,
-     "last family surname efternavn etternavn efternamn achternaam familienaam nachname familienname cognome apellido apellidos "
-     "nazwisko"},
+     "surname efternavn etternavn efternamn achternaam familienaam nachname familienname cognome apellido apellidos nazwisko"},
     {Meaning::contact,
      "contact contacto contatto kontakt kontaktowa ansprechpartner interlocuteur referent referens referente att attn attention"},
     {Meaning::email, "email epost mail courriel correo"},
     {Meaning::phone, "phone ph telephone telefon telefoon telefono telefonu tel tlf puhelin"},
-    {Meaning::mobile, "mobile mobil mobiel movil cell cellphone cellulare portable handy mob whats komorkowy komorka"},
+    {Meaning::mobile, "mobile mobil mobiel movil cell cellphone cellulare portable handy mob gsm whats komorkowy komorka"},
     {Meaning::address,
      "address addr adresse adress adres adresa direccion indirizzo anschrift domicilio street strasse straat rue calle strada "
      "ulica gade vej gate vag gata via postfach"},
@@ -101,7 +103,7 @@ constexpr Words vocabulary[] = {
     {Meaning::tax, "tax vat moms mva btw mwst ust umsatzsteuer iva tva"},
     {Meaning::rate, "rate sats satz stawka aliquota taux"},
     {Meaning::notes,
-     "note notes noter notat notater nota notas notiz notizen notitie notities notatki bemaerkning bemaerkninger bemerkung "
+     "note notes memo noter notat notater nota notas notiz notizen notitie notities notatki bemaerkning bemaerkninger bemerkung "
      "bemerkungen anmerkung anmerkungen opmerking opmerkingen comment comments kommentar commento remark remarks remarque "
      "remarques observations observaciones observatii uwagi merknad merknader anteckning anteckningar annotazioni"},
     {Meaning::full, "full"},
@@ -118,7 +120,8 @@ constexpr Words vocabulary[] = {
      "grupa groep category kategori kategorie kategoria categorie categoria famille familia pack packung forpackning pakke kolli "
      "weight gewicht vikt vaegt vekt poids max maximum maksymalny offer angebot promo sale compare option seo image tracker "
      "policy available date dato datum asset short kurz skrocona zone included bestellmenge ordered bestellt bestellte bestilt "
-     "commandee sold solgt solgte verkauft verkaufte vendue"},
+     "commandee sold solgt solgte verkauft verkaufte vendue since source preferred method rep salesperson technician employee "
+     "saelger verkaufer vendeur verkoper saljare selger vendedor venditore sprzedawca vanzator"},
 };
 
 using Lexicon = QMultiHash<QString, Meaning>;
@@ -169,8 +172,9 @@ QStringList wordsOf(QString text) {
     static const QRegularExpression belonging("\\[[^\\]]*\\]|default address (?=\\S)", QRegularExpression::CaseInsensitiveOption),
         mail("\\be[-_ ]?(mail|post)", QRegularExpression::CaseInsensitiveOption),
         onHand("\\bon[- ]hand\\b", QRegularExpression::CaseInsensitiveOption), hump("(\\p{Ll})(\\p{Lu}\\p{Ll})"),
-        between("[^\\p{L}]+");
+        initials("\\b(\\p{L})\\.(?=\\p{L}\\b)"), between("[^\\p{L}]+");
     text = text.normalized(QString::NormalizationForm_C);
+    text.replace(initials, "\\1");  // "C.P."
     text.remove(belonging);
     text.replace(mail, "email");
     text.replace(onHand, "stock");
@@ -202,5 +206,7 @@ Heading headingOf(const QString& text) {
     if (words.size() > 1 && words.last() == "in") heading.meanings << Meaning::withTax;                // "verkoopprijs in"
     if (words.contains("retail") && !heading.has(Meaning::stock)) heading.meanings << Meaning::price;  // "Retail ex. tax"
     if (text.contains(u'?')) heading.meanings << Meaning::foreign;  // "In stock?" says yes or no
+    // In "Created by" it is no town.
+    if (const auto by = words.indexOf("by"); by > 0 && words[by - 1].endsWith("ed")) heading.meanings << Meaning::foreign;
     return heading;
 }

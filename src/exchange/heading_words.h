@@ -8,9 +8,12 @@ enum class Meaning {
     party,
     privatePerson,
     company,
+    trading,  ///< what a company is called, or who sells to it
     salutation,
     firstName,
     lastName,
+    first,  ///< of a person's names, or somebody's first visit
+    last,
     contact,
     email,
     phone,

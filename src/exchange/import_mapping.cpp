@@ -59,6 +59,8 @@ bool isNumeric(const QString& text) {
     return std::ranges::all_of(text, [](QChar c) { return c.isDigit() || c.isSpace() || QStringView(u".,'’+-").contains(c); });
 }
 
+bool isLetter(QChar c) { return c.isLetter(); }
+
 qsizetype digitsIn(const QString& text) {
     return std::ranges::count_if(text, [](QChar c) { return c.isDigit(); });
 }
@@ -208,7 +210,9 @@ bool canBeOfCustomer(CustomerImport::Field field, const QString& cell) {
     if (field == email) return cell.contains(u'@');
     if (field == phone || field == mobile || field == eInvoiceNumber) return digitsIn(cell) >= 5;
     if (field == regNo) return digitsIn(cell) > 0;
-    return true;
+    // "Customer" may be a number, and "Last contact" a date.
+    static const QSet named{name, firstName, lastName, company, contact, city};
+    return !named.contains(field) || std::ranges::any_of(cell, isLetter);
 }
 
 QList<CustomerImport::Field> namedCustomerFields(const Table& table) {
@@ -218,7 +222,11 @@ QList<CustomerImport::Field> namedCustomerFields(const Table& table) {
     // Beside a first name, "Name" is the last name, and the other way round.
     if (has(firstName) && !has(lastName)) rename(matches, name, lastName);
     if (has(lastName) && !has(firstName)) rename(matches, name, firstName);
-    if (!has(name) && !has(company)) rename(matches, contact, name);
+    // Beside both, "Sales rep name" is somebody else's.
+    if (has(firstName) && has(lastName))
+        for (qsizetype column = 0; column < table[0].size(); ++column)
+            if (matches[column].field == name && headingOf(table[0][column]).unknown > 0) matches[column].field = ignore;
+    if (!has(name) && !has(company) && !has(firstName)) rename(matches, contact, name);
     for (const auto field : {name, company, kind, eInvoiceNumber}) keepBest(matches, field);
     return fieldsOf(matches);
 }

@@ -32,6 +32,15 @@ TEST(ImportMapping, KnowsColumnsByTheirNames) {
                                                                              {"Vorname", firstName},
                                                                              {"Family Name", lastName},
                                                                              {"Momszone", ignore},
+                                                                             {"Last visit", ignore},
+                                                                             {"Created by", ignore},
+                                                                             {"Kunde seit", ignore},
+                                                                             {"Kontaktform", ignore},
+                                                                             {"Contact no.", phone},
+                                                                             {"Business type", kind},
+                                                                             {"Comercial", ignore},
+                                                                             {"Nombre comercial", company},
+                                                                             {"C.P.", postcode},
                                                                              {"Colour", ignore}};
     for (const auto& [column, field] : customerColumns) EXPECT_EQ(customerFieldNamed(column).field, field) << column;
 
@@ -58,6 +67,7 @@ TEST(ImportMapping, KnowsColumnsByTheirNames) {
                                                           {"Meldebestand", Stock::minStock},
                                                           {"Re-order level", Stock::minStock},
                                                           {"Seuil", Stock::minStock},
+                                                          {"Mindestpreis", Stock::ignore},
                                                           {"Retail", Stock::price},
                                                           {"Fachhandelspreis", Stock::price},
                                                           {"Bestell-Nr.", Stock::sku},
