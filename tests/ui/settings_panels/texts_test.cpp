@@ -30,6 +30,13 @@ TEST_F(PanelsTest, AMessageIsRewordedAndReset) {
     EXPECT_TRUE(settings().messageTemplates.isEmpty());
     EXPECT_EQ(textOf("Message"), standard);
 
+    QWidget* field = drive::findField(*page, "Message");
+    field->setFocus();
+    QTest::keyClick(field, Qt::Key_X);
+    EXPECT_FALSE(settings().messageTemplates.isEmpty());
+    QTest::keyClick(field, Qt::Key_Backspace);
+    EXPECT_TRUE(settings().messageTemplates.isEmpty()) << "an own text has one language and no words for other cases";
+
     type("Message", "");
     EXPECT_EQ(messageTemplate(MessageKind::ready, settings()), standard);
     EXPECT_TRUE(shows(standard.simplified()));

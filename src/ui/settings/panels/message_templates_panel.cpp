@@ -41,9 +41,17 @@ private:
         m_text.showStored();
     }
 
+    /// Whoever takes a change back has the standard text again, which speaks each customer's language and suits each job.
+    void keep(AppSettings& settings, const QString& text) const {
+        if (text.trimmed() == defaultTemplate(m_kind).trimmed())
+            settings.messageTemplates.remove(nameOf(m_kind));
+        else
+            settings.messageTemplates[nameOf(m_kind)] = text;
+    }
+
     const MessageKind m_kind;
     SettingText m_text{this, [this](const AppSettings& settings) { return messageTemplate(m_kind, settings); },
-                       [this](AppSettings& settings, const QString& text) { settings.messageTemplates[nameOf(m_kind)] = text; }};
+                       [this](AppSettings& settings, const QString& text) { keep(settings, text); }};
 };
 
 View placeholder(const QString& name, const QString& meaning) {
