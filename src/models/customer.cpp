@@ -106,7 +106,7 @@ QString serialKey(const QString& typed) {
     // What makers leave in a board that was never given a number.
     static const QRegularExpression fillers(
         "SERIALNUMBER|SPECIFIED|APPLICABLE|AVAILABLE|DEFAULT|FILLEDBY|UNKNOWN|INVALID|\\A(.)\\1*\\z");
-    static const QString counted = "012345678901234567890";
+    static const QString counted = "012345678901234567890 0123456789ABCDEF 1234567890ABCDEF";
     const QString key = plainCode(typed);
     return key.size() < telling || key.contains(fillers) || counted.contains(key) ? QString() : key;
 }

@@ -68,7 +68,7 @@ OrderedMap<QString> DeviceReport::profile() const {
     const bool namesBrand = !brand.isEmpty() && model.startsWith(brand + ' ', Qt::CaseInsensitive);
     for (const auto& [key, value] : {std::pair<const char*, QString>{"brand", brand},
                                      {"model", namesBrand ? model.mid(brand.size() + 1) : model},
-                                     {"serial", serial.isEmpty() ? imei : serial},
+                                     {"serial", serialKey(serial).isEmpty() ? imei : serial},
                                      {"os", nameOf(os)},
                                      {"osVersion", osVersion}})
         if (!value.isEmpty()) facts[key] = value;

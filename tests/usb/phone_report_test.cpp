@@ -165,6 +165,11 @@ TEST(DeviceReport, aSerialNumberLeadsNowhereElse) {
     EXPECT_EQ(report.fileStem(), "Galaxy-S21-5G_..-..-etc-x_20250307-0905");
 }
 
+TEST(DeviceReport, aNumberThatManyPhonesShareIsNobodysSerialNumber) {
+    const DeviceReport report{.serial = "0123456789ABCDEF", .imei = "356938035643809"};
+    EXPECT_EQ(report.profile().value("serial"), "356938035643809");
+}
+
 /// Outputs of real phones lie beside the checkout of whoever works on this: none may be misjudged or stop the reader.
 TEST(PhoneReports, realPhonesAreReadWithoutFalseAlarm) {
     const QDir folder(QStringLiteral(TEST_FILES "/../../../shared/phones/samples"));
