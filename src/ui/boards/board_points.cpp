@@ -108,11 +108,15 @@ void BoardPage::selectPart(int part) {
     show(picked.box, picked.throughHole ? BoardSide::both : picked.side);
 }
 
-/// The first one on the side that is seen, if there is one; -1: the net has none.
+/// Where a probe reaches the net: at a test point or a small part rather than below a chip, on the side that is seen if it can
+/// be; -1: the net has no pad.
 int BoardPage::padOf(int net) const {
     const auto pins = m_board.pinsOfNet(net);
-    const auto here = std::ranges::find_if(pins, [this](int pin) { return isSeen(m_board.pins[pin].side, side()); });
-    return here != pins.end() ? *here : pins.empty() ? -1 : pins.front();
+    const auto best = std::ranges::min_element(pins, {}, [this](int pin) {
+        const BoardPin& pad = m_board.pins[pin];
+        return std::pair(!isSeen(pad.side, side()), m_board.parts[pad.part].pinCount);
+    });
+    return best == pins.end() ? -1 : *best;
 }
 
 void BoardPage::selectNet(int net) {

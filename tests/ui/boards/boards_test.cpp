@@ -83,6 +83,7 @@ TEST_F(BoardsTest, aRailIsFollowedAndComparedWithAGoodBoard) {
     click("Next");
     EXPECT_TRUE(shows("1 pad"));
     click("PP_VDD");
+    EXPECT_TRUE(shows("J1 · Pin 1 (by order)")) << "where a probe reaches it better than at a chip";
     click("C1 · 1 (by order)");
     EXPECT_TRUE(drive::isOn(desk, "Bottom"));
     desk.resize(800, 600);
