@@ -6,10 +6,18 @@
 #include <QPageSize>
 #include <QPrinter>
 
+#include "models/format.h"
+#include "models/settings.h"
+
 using page::Paper;
 
+/// Where no printer has A4, each would wait for it. A page gets a little smaller there.
+static bool printsOnLetter() { return QStringList{"US", "CA", "MX"}.contains(Fmt::settings().countryCode); }
+
 void preparePrinter(QPrinter& printer, const Paper& paper) {
-    const QPageSize size(paper.size, QPageSize::Point, {}, QPageSize::FuzzyMatch);
+    const QPageSize size = paper.flow == Paper::Pages && printsOnLetter()
+                               ? QPageSize(QPageSize::Letter)
+                               : QPageSize(paper.size, QPageSize::Point, {}, QPageSize::FuzzyMatch);
     printer.setPageLayout({size, QPageLayout::Portrait, paper.margins, QPageLayout::Point});
     // The documents bring margins of their own.
     printer.setFullPage(true);

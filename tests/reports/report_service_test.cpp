@@ -134,12 +134,19 @@ TEST(PrintPages, GivesThePrinterTextLinksAndBarsOnPagesThatFit) {
     const Paper sheets = printA4();
     const QString code = "A-LONG-CODE-OF-MANY-BARS-0123456789";
     const Block head = Column{Text("Pay online", {.link = "https://pay.example.com/"}), Barcode(code, 30)};
-    const QByteArray two = printed({{"Two"}, {.paper = sheets, .body = Column{head, Space(690), Text("The end")}}}, sheets);
+    const Document pages({"Two"}, {.paper = sheets, .body = Column{head, Space(690), Text("The end")}});
+    const QByteArray two = printed(pages, sheets);
     EXPECT_EQ(propertyOf(two, "Pages"), "2");
     EXPECT_EQ(propertyOf(two, "Page size"), "595 x 842 pts (A4)");
     EXPECT_EQ(textOf(two), "Pay online The end");
     EXPECT_TRUE(two.contains("/URI (https://pay.example.com/)"));
     EXPECT_EQ(scan(pictureOf(two, 0, 150)), code);
+
+    const AppSettings american{.countryCode = "US"};
+    const Fmt::Scope formats(american);
+    const QByteArray letters = printed(pages, sheets);
+    EXPECT_EQ(propertyOf(letters, "Page size"), "612 x 792 pts (letter)");
+    EXPECT_EQ(pagesOf(letters).size(), 2);
 
     const Paper roll{.size = {mm(80), mm(297)}, .margins = {14, 14, 14, 14}, .flow = Paper::Endless};
     const Document slip({"Slip"}, {.paper = roll, .body = Column{Text("Top"), Space(1000), Rule(Qt::red, 30)}});
