@@ -177,6 +177,7 @@ TEST_F(RandomWeeks, ShelfAndDrawerHoldWhatTheStoreSays) {
             step(kind);
         } catch (const std::exception&) {  // refused
         }
+        if (maybe(2)) restart();
         compare();
     }
 }
