@@ -236,7 +236,7 @@ bool isWithdrawn(const QList<BilledJob>& jobs, const AppSettings& settings) {
         for (const CreditNote& note : billed.credits) rest -= note.total(settings);
         hasCredits |= !billed.credits.isEmpty() || !billed.earlierCredits.isEmpty();
     }
-    return hasCredits && !isOwed(rest);
+    return hasCredits && !isOwed(std::abs(rest));
 }
 
 Document drawn(const DocumentShop& shop, const Customer* customer, const Invoice& invoice) {

@@ -177,6 +177,17 @@ TEST_F(PapersAddUp, AnInvoiceIssuedAgainTellsWhatWentBackForTheFirst) {
               QStringList());
 }
 
+TEST_F(PapersAddUp, AnInvoiceForLessThanNothingTellsWhatGoesBackAlsoAfterACredit) {
+    const QString id = newJob();
+    add(id, 60);
+    store->issueInvoice(id);
+    store->creditJob(id, {.quantities = {{0, 1}}, .reason = "Wrong price"});
+    add(id, -70);
+    store->issueInvoice(id);
+    EXPECT_EQ(dueInBooks(id), -10);
+    check(id);
+}
+
 /// Paper, books, report and payment name the same cents for jobs of every kind, billed together.
 TEST_F(PapersAddUp, HoweverManyJobsAnInvoiceIsFor) {
     const struct {
