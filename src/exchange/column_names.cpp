@@ -98,9 +98,10 @@ HeadingMatch<StockImport::Field> stockMatchOf(const Heading& h) {
     const bool isCount = h.has(stock) || (h.has(pieces) && h.unknown == 0);
     if (isCount && !h.has(name, type, worth)) return is(Field::stock);
     if (h.has(name, title)) return is(Field::name, h.has(type) ? Weak : Strong);
-    if (h.has(type)) return is(Field::kind);
-    if (h.has(item)) return is(Field::item);
+    if (h.has(type) && (h.has(item) || !h.has(service))) return is(Field::kind);  // but a "Repair type" is a repair
+    if (h.has(item) && !h.has(variant)) return is(Field::item);
     if (h.has(device)) return is(Field::device);
+    if (h.has(variant)) return is(Field::variant);
     return h.has(service) ? is(Field::service) : HeadingMatch<Field>();
 }
 

@@ -58,10 +58,14 @@ constexpr Words vocabulary[] = {
      "device devices model models modell modelle modeller modellen modele modeles modelo modelos modello modelli modelu gerat "
      "gerate apparat apparaat apparaten toestel toestellen appareil appareils equipo equipos dispositivo dispositivos "
      "dispositivi urzadzenie urzadzenia dispozitiv dispozitive"},
+    {Meaning::variant,
+     "variant variante varianter varianten variants variation colour color farve farge farg farbe kleur couleur colore culoare "
+     "kolor size storrelse storlek grosse maat taille talla taglia marime rozmiar"},
     {Meaning::service,
      "service services ydelse dienstleistung leistung prestation dienst tjanst tjeneste servicio servizio usluga serviciu "
      "repair repairs reparation reparations reparationer reparatur reparaturen reparatie reparaties reparatii reparacion "
-     "reparaciones riparazione riparazioni reparasjon reparasjoner naprawa naprawy"},
+     "reparaciones riparazione riparazioni reparasjon reparasjoner naprawa naprawy issue problem fault defect defekt fejl feil "
+     "fel fehler schaden panne averia guasto usterka reparaturart leistungsart"},
     {Meaning::price, "price pris preis prijs prix precio prezzo pret cena ceny tarif utpris vk pv pvp uvp rrp msrp"},
     {Meaning::bought,
      "cost costo coste cout kost kosten kostnad koszt indkob innkjop inkop inkoop einkauf ek achat pa acquisto compra zakup "
@@ -75,9 +79,9 @@ constexpr Words vocabulary[] = {
     {Meaning::withoutTax,
      "excl exkl ekskl eks ex excluding ht net netto sans hors without uden uten utan ohne zonder senza sin fara bez before"},
     {Meaning::stock,
-     "stock inventory quantity qty lager beholdning antal bestand menge voorraad aantal quantite saldo giacenza scorta quantita "
+     "stock inventory quantity qty lager beholdning antal bestand menge voorraad aantal quantite antall saldo giacenza scorta quantita "
      "existencia existencias cantidad stan magazynowy ilosc stoc cantitate anzahl qte qta"},
-    {Meaning::pieces, "stk"},
+    {Meaning::pieces, "stk stuck stuks szt pcs pezzi piezas"},
     {Meaning::worth, "value valeur valore valor wert vaerdi varde verdi waarde wartosc valoare"},
     {Meaning::minimum,
      "min mini minimum minimo minima minimal minimalny minim mindest minste minsta low reorder alert alerte warning varning "
@@ -172,9 +176,11 @@ QStringList wordsOf(QString text) {
     static const QRegularExpression belonging("\\[[^\\]]*\\]|default address (?=\\S)", QRegularExpression::CaseInsensitiveOption),
         mail("\\be[-_ ]?(mail|post)", QRegularExpression::CaseInsensitiveOption),
         onHand("\\bon[- ]hand\\b", QRegularExpression::CaseInsensitiveOption), hump("(\\p{Ll})(\\p{Lu}\\p{Ll})"),
-        initials("\\b(\\p{L})\\.(?=\\p{L}\\b)"), between("[^\\p{L}]+");
+        initials("\\b(\\p{L})\\.(?=\\p{L}\\b)"), between("[^\\p{L}]+"),
+        numberSign("#|№|\\bn\\.? ?[°º]", QRegularExpression::CaseInsensitiveOption);
     text = text.normalized(QString::NormalizationForm_C);
     text.replace(initials, "\\1");  // "C.P."
+    text.replace(numberSign, " no ");
     text.remove(belonging);
     text.replace(mail, "email");
     text.replace(onHand, "stock");

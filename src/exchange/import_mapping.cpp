@@ -463,6 +463,18 @@ void dropPricesWithoutName(const Table& table, QList<HeadingMatch<StockImport::F
         for (const qsizetype column : unnamed) matches[column].field = ignore;
 }
 
+/// A "No." that only counts the rows is no article's: the next list counts from 1 again.
+void dropRowNumbers(const Table& table, QList<HeadingMatch<StockImport::Field>>& matches) {
+    const QList<QStringList> samples = samplesOf(table.sliced(1));
+    for (qsizetype column = 0; column < std::min(samples.size(), matches.size()); ++column) {
+        if (matches[column].field != StockImport::Field::sku) continue;
+        if (headingOf(table[0].value(column)).has(Meaning::item, Meaning::sku)) continue;
+        int row = 0;
+        const auto isCounted = [&](const QString& cell) { return cell == QString::number(++row); };
+        if (std::ranges::all_of(samples[column], isCounted)) matches[column].field = StockImport::Field::ignore;
+    }
+}
+
 /// "Phone", "Handy" and "Enhed" mean the model where models stand below, such as "iPhone 12" or "S21".
 void findModelsOfPhones(const Table& table, QList<HeadingMatch<StockImport::Field>>& matches) {
     using enum StockImport::Field;
@@ -488,6 +500,20 @@ void nameByParts(QList<HeadingMatch<StockImport::Field>>& matches) {
         keepBest(matches, part);
         rename(matches, part, isNamed ? ignore : name);
     }
+}
+
+/// Covers of one name are told apart by "Colour" and "Size".
+void nameByVariants(const Table& table, QList<HeadingMatch<StockImport::Field>>& matches) {
+    using enum StockImport::Field;
+    const QList<StockImport::Field> fields = fieldsOf(matches);
+    QSet<QString> names;
+    qsizetype named = 0;
+    for (const QStringList& row : table.sliced(1))
+        if (const QString key = textKey(Row(row, fields).joined(name)); !key.isEmpty()) {
+            names << key;
+            ++named;
+        }
+    rename(matches, variant, names.size() < named ? name : ignore);
 }
 
 double priceOf(const Row<StockImport::Field>& row) {
@@ -539,11 +565,13 @@ QList<StockImport::Field> StockImport::guess(const Table& table, bool header) {
         return mapping;
     }
     auto matches = matchesOf(table, stockFieldNamed, canBeOfItem);
+    dropRowNumbers(table, matches);
     for (const auto& [field, label] : fields()) keepBest(matches, field);
     findCostBesideRecommendedPrice(table, matches);
     dropPricesWithoutName(table, matches);
     findModelsOfPhones(table, matches);
     nameByParts(matches);
+    nameByVariants(table, matches);
     rename(matches, Field::description, hasField(matches, Field::notes) ? Field::ignore : Field::notes);
     keepBest(matches, Field::notes);
     return fieldsOf(matches);

@@ -72,6 +72,7 @@ struct StockImport {
         // Not offered: they become the name where no column has one.
         device,
         item,
+        variant,  ///< only where several items have one name
         service,
         description  ///< else the notes
     };

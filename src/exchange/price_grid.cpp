@@ -28,7 +28,7 @@ bool mayBeRepair(const QString& text) {
 /// such as their number.
 QList<qsizetype> priceColumnsBelow(const Table& table, qsizetype top) {
     using enum StockImport::Field;
-    static const QSet calledByWork{ignore, item, service}, others{name, device, description, notes};
+    static const QSet calledByWork{ignore, item, service}, others{name, device, variant, description, notes};
     const Table rows = table.sliced(top + 1, std::min(table.size() - top - 1, ComparedRows));
     QList<qsizetype> found;
     int sure = 0;

@@ -37,6 +37,7 @@ TEST(ImportMapping, KnowsColumnsByTheirNames) {
                                                                              {"Kunde seit", ignore},
                                                                              {"Kontaktform", ignore},
                                                                              {"Contact no.", phone},
+                                                                             {"Nº cliente", ignore},
                                                                              {"Business type", kind},
                                                                              {"Comercial", ignore},
                                                                              {"Nombre comercial", company},
