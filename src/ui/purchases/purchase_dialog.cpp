@@ -64,8 +64,11 @@ View PurchaseDialog::build() {
 
 View PurchaseDialog::facts() {
     const TextValues tax{{"tax", store().settings().taxLabel()}};
-    const Picker<ExpenseCategory> category{tr("Category"), m_form.category, optionsOf<ExpenseCategory>(),
-                                           into(this, m_form.category)};
+    const auto choose = [this](ExpenseCategory category) {
+        m_form.setCategory(category);
+        rebuild();
+    };
+    const Picker<ExpenseCategory> category{tr("Category"), m_form.category, optionsOf<ExpenseCategory>(), choose};
     return Column{{dialogs::two(supplierField(), Field{&m_form.texts[&Purchase::reference], tr("Receipt or invoice no.")}),
                    dialogs::two(dateField(), category), dialogs::two(currencyPicker(), rateField()),
                    dialogs::two(Field{.value = &m_form.taxRate,

@@ -57,6 +57,13 @@ QList<LineItem> PurchaseForm::linesNow() const {
     return {{.description = label(category), .qty = 1, .unitPrice = total, .isPart = false}};
 }
 
+/// What was entered as one amount is named after its category.
+void PurchaseForm::setCategory(ExpenseCategory now) {
+    for (LineItem& line : lines)
+        if (line.itemId.isEmpty() && line.description == label(category)) line.description = label(now);
+    category = now;
+}
+
 Purchase PurchaseForm::entered() const {
     Purchase purchase = shown;
     texts.writeTo(purchase);

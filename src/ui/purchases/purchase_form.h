@@ -28,6 +28,8 @@ public:
     void setCurrency(const QString& code);
     QString money(double value) const;  ///< in that currency
 
+    void setCategory(ExpenseCategory now);
+
     Purchase entered() const;
     /// What is still missing; empty: it can be saved.
     QString obstacle() const;

@@ -13,7 +13,11 @@ TEST_F(Form, anAmountIsEnough) {
     form.amount.setText("119");
     EXPECT_EQ(form.obstacle(), "");
     EXPECT_DOUBLE_EQ(form.entered().totals().net, 100);
-    EXPECT_EQ(form.entered().lines.first().description, "Parts and stock");
+    const Purchase entered = form.entered();
+    EXPECT_EQ(entered.lines.first().description, "Parts and stock");
+    PurchaseForm later(&entered);
+    later.setCategory(ExpenseCategory::premises);
+    EXPECT_EQ(later.entered().lines.first().description, label(ExpenseCategory::premises));
     form.includesTax = false;
     EXPECT_DOUBLE_EQ(form.entered().totals().gross, 141.61);
     for (const char* text : {"0", "inf", "1e400", "-5"}) {
