@@ -69,7 +69,7 @@ private:
     void showReadyMade();
     void showText(const QString& readyMade, const QString& text);
     void followJob();
-    void requireRead();
+    void requireTrue();
     /// Whether the user wrote something of their own.
     bool isRewritten() const { return !m_text.isBlank() && m_text.text() != m_readyMade; }
     QString subject() const;
@@ -97,6 +97,7 @@ private:
     MessageKind m_kind;
     QString m_readyMade;  // as it was shown
     double m_total = 0;   // of the job, as the user read it
+    bool m_suits = false;  // the kind did when it was chosen
     TextValue m_text;
     bool m_attaches;
     bool m_sending = false;
@@ -112,6 +113,7 @@ MessageDialog::Shown MessageDialog::shown() const {
 void MessageDialog::showReadyMade() {
     const Job* job = store().job(m_jobId);
     const QString text = job ? readyMadeMessage(m_kind, *job, store()) : QString();
+    m_suits = job && suits(m_kind, *job, store());
     showText(text, text);
 }
 
@@ -131,12 +133,13 @@ void MessageDialog::followJob() {
     if (text) showText(readyMade, *text);
 }
 
-/// No quote goes out whose words may still name the price from before somebody changed it, until the user was told.
-void MessageDialog::requireRead() {
+/// Somebody else may have taken the payment that this asks for, or changed the price that it names. That is told once.
+void MessageDialog::requireTrue() {
     const Job* job = store().job(m_jobId);
-    if (m_kind != MessageKind::quote || !job) return;
-    const double total = job->total(store().settings());
-    if (!sameMoney(std::exchange(m_total, total), total)) throw ChangedMeanwhile();
+    if (!job) return;
+    const double total = job->total(store().settings()), read = std::exchange(m_total, total);
+    const bool suits = ::suits(m_kind, *job, store()), suited = std::exchange(m_suits, suits);
+    if ((suited && !suits) || (m_kind == MessageKind::quote && !sameMoney(read, total))) throw ChangedMeanwhile();
 }
 
 QString MessageDialog::subject() const {
@@ -231,14 +234,14 @@ void MessageDialog::finishAs(const QString& channel, const QString& success) {
 
 void MessageDialog::copy() {
     store().requireWritable();
-    requireRead();
+    requireTrue();
     QGuiApplication::clipboard()->setText(m_text.text());
     finishAs(tr("copied"), tr("Message copied"));
 }
 
 void MessageDialog::openApp(const QString& app, const QUrl& link) {
     store().requireWritable();
-    requireRead();
+    requireTrue();
     if (QDesktopServices::openUrl(link)) return finishAs(app);
     QGuiApplication::clipboard()->setText(m_text.text());
     snack(this, tr("Could not open {app} on this device. The message is copied; paste it there.", {{"app", app}}));
@@ -246,7 +249,7 @@ void MessageDialog::openApp(const QString& app, const QUrl& link) {
 
 Task<> MessageDialog::sendSms(QString phone) {
     store().requireWritable();
-    requireRead();
+    requireTrue();
     co_await follow(::sendSms(store().settings(), phone, m_text.text()), "SMS", tr("SMS sent to {phone}", {{"phone", phone}}));
 }
 
@@ -254,7 +257,7 @@ Task<> MessageDialog::sendEmail(QString address) {
     const Job* job = store().job(m_jobId);
     if (!job) co_return;
     store().requireWritable();
-    requireRead();
+    requireTrue();
     const std::optional<JobDoc> attached = m_attaches ? std::optional(document(*job)) : std::nullopt;
     co_await follow(email(window(), m_jobId, attached, address, subject(), m_text.text()), tr("email"),
                     tr("Email sent to {email}", {{"email", address}}));

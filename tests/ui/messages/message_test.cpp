@@ -231,6 +231,20 @@ TEST_F(Messages, anEventTellsTheCustomerOrOffersTo) {
     picture("message_nowhere");
 }
 
+TEST_F(Messages, nobodyIsAskedForWhatTheyJustPaidElsewhere) {
+    const Apps apps;
+    store->addLine(jobId, {.description = "Screen", .qty = 1, .unitPrice = 100});
+    store->issueInvoice(jobId);
+    passTime(days(30));
+    start(showMessageDialog(&desk, jobId, MessageKind::reminder));
+    store->addPayment(jobId, paying(100, "Card"));
+    click("WhatsApp");
+    EXPECT_TRUE(shows("Someone changed this meanwhile. Check it and try again."));
+    EXPECT_TRUE(apps.opened.isEmpty());
+    click("WhatsApp");
+    EXPECT_FALSE(apps.opened.isEmpty()) << "once they know";
+}
+
 TEST_F(Messages, whoWantsToTellTheCustomerHasTheMessageAtOnce) {
     store->addLine(jobId, {.description = "Screen", .qty = 1, .unitPrice = 100});
     start(sendQuoteFlow(&desk, jobId));
