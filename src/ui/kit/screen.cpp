@@ -95,8 +95,15 @@ bool Screen::event(QEvent* event) {
     return Ground::event(event);
 }
 
+/// Ctrl and the key of the 1 are Ctrl+1, also where that key alone writes "&", as in France, and beside the arrows.
+static QKeySequence keysMeant(const QKeyEvent& event) {
+    const quint32 native = event.nativeVirtualKey();
+    const bool isDigit = event.modifiers() & Qt::ControlModifier && native >= Qt::Key_0 && native <= Qt::Key_9;
+    return QKeyCombination(event.modifiers() & ~Qt::KeypadModifier, isDigit ? Qt::Key(native) : Qt::Key(event.key()));
+}
+
 void Screen::keyPressEvent(QKeyEvent* event) {
-    const QKeySequence pressed(event->keyCombination());
+    const QKeySequence pressed = keysMeant(*event);
     for (const auto& [keys, action] : m_shortcuts)
         if (keys.matches(pressed) == QKeySequence::ExactMatch) return Action(action)(this);
     if (!scrollByKey(*event)) Ground::keyPressEvent(event);
