@@ -79,8 +79,8 @@ constexpr Words vocabulary[] = {
     {Meaning::withoutTax,
      "excl exkl ekskl eks ex excluding ht net netto sans hors without uden uten utan ohne zonder senza sin fara bez before"},
     {Meaning::stock,
-     "stock inventory quantity qty lager beholdning antal bestand menge voorraad aantal quantite antall saldo giacenza scorta quantita "
-     "existencia existencias cantidad stan magazynowy ilosc stoc cantitate anzahl qte qta"},
+     "stock inventory quantity qty lager beholdning antal bestand menge voorraad aantal quantite antall saldo giacenza scorta "
+     "quantita existencia existencias cantidad stan magazynowy ilosc stoc cantitate anzahl qte qta"},
     {Meaning::pieces, "stk stuck stuks szt pcs pezzi piezas"},
     {Meaning::worth, "value valeur valore valor wert vaerdi varde verdi waarde wartosc valoare"},
     {Meaning::minimum,

@@ -46,6 +46,22 @@ QList<qsizetype> priceColumnsBelow(const Table& table, qsizetype top) {
     return sure < 2 ? QList<qsizetype>() : found;
 }
 
+/// A list of repairs, or of other services, says so in a column of its own.
+Table withKind(Table table) {
+    using enum StockImport::Field;
+    const int top = StockImport::headingRow(table);
+    if (top < 0) return table;
+    QSet<StockImport::Field> fields;
+    for (const QString& heading : table[top]) fields << stockFieldNamed(heading).field;
+    if (!fields.contains(service) || fields.contains(kind) || fields.contains(stock)) return table;
+    const qsizetype width = std::ranges::max(table, {}, &QStringList::size).size();
+    for (qsizetype row = top; row < table.size(); ++row) {
+        table[row].resize(width);
+        table[row] << (row == top ? tr("Type") : tr("Service"));
+    }
+    return table;
+}
+
 }  // namespace
 
 PriceRows pricesInRows(const Table& table) {
@@ -66,5 +82,5 @@ PriceRows pricesInRows(const Table& table) {
                     ++found.unpriced;
         return found;
     }
-    return {table};
+    return {withKind(table)};
 }

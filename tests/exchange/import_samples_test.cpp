@@ -132,7 +132,8 @@ TEST(ImportedLists, NameEachRepairWithItsModel) {
     };
     for (const auto& [list, items] : lists)
         EXPECT_EQ(imported<StockImport>("prices.csv", list, {"name", "price"}), items) << list;
-    EXPECT_EQ(imported<StockImport>("prices.csv", lists[1].first, {"kind"}), QStringList(5, "service")) << "with the work";
+    EXPECT_EQ(imported<StockImport>("prices.csv", lists[0].first, {"kind"}), QStringList(4, "service")) << "with the work";
+    EXPECT_EQ(imported<StockImport>("prices.csv", lists[1].first, {"kind"}), QStringList(5, "service"));
 }
 
 /// Lists of some forty programs lie beside the checkout, with what a right import gives.
