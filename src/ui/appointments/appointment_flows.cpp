@@ -35,75 +35,82 @@ Task<> arriveForAppointment(Caller widget, QString appointmentId) {
 namespace {
 
 /// It stays until the reminder is on its way. What was sent is noted even if it is closed meanwhile.
-class ReminderDialog : public Screen {
+/// When somebody else moves the visit it names the new time.
+class ReminderDialog : public ShopScreen {
 public:
-    ReminderDialog(QString appointmentId, const Reminder& reminder, const Customer& customer)
-        : m_appointmentId(std::move(appointmentId)),
-          m_subject(reminder.subject),
-          m_text(reminder.text),
-          m_email(customer.email.trimmed()),
-          m_phone(customer.phone.trimmed()) {}
+    explicit ReminderDialog(QString appointmentId) : m_appointmentId(std::move(appointmentId)) {}
 
 protected:
-    View build() override {
-        const auto unlessSending = [this](Action action) { return m_sending ? Action() : action; };
-        const Action email = store().settings().emailReady() ? Action([this] { return sendEmail(); })
-                                                             : Action([this] { open(emailUri(m_email, m_subject, m_text)); });
-        const auto sms = [this] { open(smsUri(m_phone, store().settings().countryCode, m_text)); };
-        return DialogFrame{tr("Appointment reminder"),
-                           selectable(m_text),
-                           {TextButton{tr("Cancel"), [this] { close(); }},
-                            TextButton{tr("Copy"), unlessSending([this] { copy(); }), "content_copy"},
-                            when(!m_email.isEmpty(),
-                                 [&] {
-                                     return TextButton{tr("Email"), unlessSending(email), "mail"};
-                                 }),
-                            when(!m_phone.isEmpty(), [&] {
-                                return Button{"SMS", unlessSending(sms), "sms"};
-                            })}};
-    }
+    View build() override;
 
 private:
-    static void note(const QString& appointmentId) {
-        store().editAppointment(appointmentId, [](Appointment& appointment) { appointment.remindedAt = DateTime::now(); });
-    }
+    void copy(const Appointment& visit, const QString& text);
+    void open(const Appointment& visit, const QString& text, const QUrl& link);
+    Task<> sendEmail(Appointment visit, Reminder reminder, QString address);
 
-    void copy() {
-        store().requireWritable();
-        QGuiApplication::clipboard()->setText(m_text);
-        note(m_appointmentId);
-        close();
-    }
-
-    void open(const QUrl& link) {
-        store().requireWritable();
-        if (QDesktopServices::openUrl(link)) {
-            note(m_appointmentId);
-        } else {
-            QGuiApplication::clipboard()->setText(m_text);
-            snack(window(), tr("Could not open the app. The message is copied; paste it there."));
-        }
-        close();
-    }
-
-    Task<> sendEmail() {
-        store().requireWritable();
-        return followMessage(
-            this, &m_sending, sendShopEmail(store().settings(), m_text, m_subject, m_email), [id = m_appointmentId] { note(id); },
-            tr("Email sent to {email}", {{"email", m_email}}));
-    }
-
-    const QString m_appointmentId, m_subject, m_text, m_email, m_phone;
+    const QString m_appointmentId;
     bool m_sending = false;
 };
+
+View ReminderDialog::build() {
+    const TextButton cancel{tr("Cancel"), [this] { close(); }};
+    const Appointment* stored = store().appointments().find(m_appointmentId);
+    if (!stored || stored->cancelled)
+        return DialogFrame{tr("Appointment reminder"), Text{tr("This appointment was cancelled meanwhile.")}, {cancel}};
+
+    const Appointment visit = *stored;
+    const Reminder reminder = appointmentReminder(visit, store());
+    const Customer* known = store().customer(visit.customerId);
+    const QString address = known ? known->email.trimmed() : QString(), phone = known ? known->phone.trimmed() : QString();
+    const auto unlessSending = [this](Action action) { return m_sending ? Action() : action; };
+    const auto copy = [=, this] { this->copy(visit, reminder.text); };
+    const Action email = store().settings().emailReady()
+                             ? Action([=, this] { return sendEmail(visit, reminder, address); })
+                             : Action([=, this] { open(visit, reminder.text, emailUri(address, reminder.subject, reminder.text)); });
+    const auto sms = [=, this] { open(visit, reminder.text, smsUri(phone, store().settings().countryCode, reminder.text)); };
+    return DialogFrame{tr("Appointment reminder"),
+                       selectable(reminder.text),
+                       {cancel, TextButton{tr("Copy"), unlessSending(copy), "content_copy"},
+                        when(!address.isEmpty(), [&] { return TextButton{tr("Email"), unlessSending(email), "mail"}; }),
+                        when(!phone.isEmpty(), [&] { return Button{"SMS", unlessSending(sms), "sms"}; })}};
+}
+
+/// Who was told another time meanwhile was not reminded.
+void noteReminder(const Appointment& told) {
+    store().editAppointment(told.id, [&](Appointment& visit) {
+        if (visit.at == told.at) visit.remindedAt = DateTime::now();
+    });
+}
+
+void ReminderDialog::copy(const Appointment& visit, const QString& text) {
+    store().requireWritable();
+    QGuiApplication::clipboard()->setText(text);
+    noteReminder(visit);
+    close();
+}
+
+void ReminderDialog::open(const Appointment& visit, const QString& text, const QUrl& link) {
+    store().requireWritable();
+    if (QDesktopServices::openUrl(link)) {
+        noteReminder(visit);
+    } else {
+        QGuiApplication::clipboard()->setText(text);
+        snack(window(), tr("Could not open the app. The message is copied; paste it there."));
+    }
+    close();
+}
+
+Task<> ReminderDialog::sendEmail(Appointment visit, Reminder reminder, QString address) {
+    store().requireWritable();
+    return followMessage(
+        this, &m_sending, sendShopEmail(store().settings(), reminder.text, reminder.subject, address), [visit] { noteReminder(visit); },
+        tr("Email sent to {email}", {{"email", address}}));
+}
 
 }  // namespace
 
 Task<> remindAppointment(Caller widget, QString appointmentId) {
-    const Appointment* visit = store().appointments().find(appointmentId);
-    if (!visit) co_return;
-    const Customer* known = store().customer(visit->customerId);
-    co_await showDialog<ReminderDialog>(widget, appointmentId, appointmentReminder(*visit, store()), known ? *known : Customer());
+    if (store().appointments().find(appointmentId)) co_await showDialog<ReminderDialog>(widget, appointmentId);
 }
 
 // ---- cancelling -------------------------------------------------------------------------------

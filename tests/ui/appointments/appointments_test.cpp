@@ -165,6 +165,18 @@ TEST_F(Visits, areRemindedOf) {
     remindBy("Email");
     EXPECT_TRUE(drive::waitUntil([&] { return drive::shows(page, "The mail server refused the message: No such mailbox"); }));
     EXPECT_FALSE(stored(id).remindedAt);
+    drive::click(page, "Cancel");
+
+    drive::click(page, "Send a reminder");
+    store->editAppointment(id, [](Appointment& visit) { visit.at = DateTime::local(2026, 3, 6, 16); });  // elsewhere
+    drive::settle();
+    drive::click(page, "Copy");
+    EXPECT_TRUE(QGuiApplication::clipboard()->text().contains(" at 16:00."));
+    drive::click(page, "Send a reminder");
+    store->cancelAppointment(id);
+    drive::settle();
+    EXPECT_TRUE(drive::shows(page, "This appointment was cancelled meanwhile."));
+    EXPECT_FALSE(drive::shows(page, "Copy"));
 }
 
 TEST_F(Visits, areCancelledAfterAQuestion) {
