@@ -65,7 +65,7 @@ void countDelivery(PurchaseOrder& order, const Purchase& purchase, bool counts) 
             ordered.received += counts ? here : -here;
             units -= here;
         }
-        if (last && counts) last->received += units;  // more came than was ordered
+        if (last) last->received += counts ? units : -units;  // more came than was ordered, or some went back at once
     }
     if (order.status != OrderStatus::cancelled) order.status = statusByDelivery(order);
 }
