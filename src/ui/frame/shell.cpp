@@ -25,9 +25,15 @@ Shell::Shell() {
         askForRecoveryCode();
         tellStoreError();
     });
-    // After the first frame, so that the message stands on something.
+    // After the first frame, so that the message stands on something. The owner has just signed in: later a code would
+    // come amid their work, and the next Enter would close it for good.
     QMetaObject::invokeMethod(
-        this, [this] { tellStoreError(); }, Qt::QueuedConnection);
+        this,
+        [this] {
+            askForRecoveryCode();
+            tellStoreError();
+        },
+        Qt::QueuedConnection);
     // The program runs for days: it tells what was today, and a promise passes without anybody's doing.
     auto* clock = new QTimer(this);
     connect(clock, &QTimer::timeout, this,

@@ -222,6 +222,15 @@ TEST_F(ShellTest, lockingClosesWhatIsOpenAndSigningInComesBackToThePlace) {
     EXPECT_TRUE(drive::shows(*window, "Price list"));
 }
 
+TEST_F(ShellTest, anOwnerWithoutAWayBackInGetsOneBeforeAnythingElse) {
+    store->updateSettings([](AppSettings& s) { s.recoveryHash.clear(); });
+    lock();
+    show();
+    await(store->signIn("Mia Holm", "1111"));
+    EXPECT_TRUE(drive::waitUntil([&] { return drive::shows(*window, "Your recovery code"); }));
+    drive::click(*window, "I wrote it down");
+}
+
 // As when its owner takes this PC out of the shop while somebody works on it.
 TEST_F(ShellTest, nothingStaysOpenOfAShopThatIsNoMore) {
     show();
