@@ -8,17 +8,23 @@
 
 #include "models/format.h"
 #include "models/settings.h"
+#include "reports/papers.h"
 
 using page::Paper;
 
 /// Where no printer has A4, each would wait for it. A page gets a little smaller there.
 static bool printsOnLetter() { return QStringList{"US", "CA", "MX"}.contains(Fmt::settings().countryCode); }
 
+/// These labels are longer than their printer is wide, and it knows them upright.
+static bool liesLengthwise(const Paper& paper) { return paper == labelPaper(LabelSize::dymo89x36); }
+
 void preparePrinter(QPrinter& printer, const Paper& paper) {
-    const QPageSize size = paper.flow == Paper::Pages && printsOnLetter()
+    const bool isTurned = liesLengthwise(paper);
+    const QSizeF size = isTurned ? paper.size.transposed() : paper.size;
+    printer.setPageLayout({paper.flow == Paper::Pages && printsOnLetter()
                                ? QPageSize(QPageSize::Letter)
-                               : QPageSize(paper.size, QPageSize::Point, {}, QPageSize::FuzzyMatch);
-    printer.setPageLayout({size, QPageLayout::Portrait, paper.margins, QPageLayout::Point});
+                               : QPageSize(size, QPageSize::Point, {}, QPageSize::FuzzyMatch),
+                           isTurned ? QPageLayout::Landscape : QPageLayout::Portrait, paper.margins, QPageLayout::Point});
     // The documents bring margins of their own.
     printer.setFullPage(true);
 }

@@ -142,6 +142,19 @@ TEST(PrintPages, GivesThePrinterTextLinksAndBarsOnPagesThatFit) {
     EXPECT_TRUE(two.contains("/URI (https://pay.example.com/)"));
     EXPECT_EQ(scan(pictureOf(two, 0, 150)), code);
 
+    // A label lies as the printer feeds it, and reads along its longer side.
+    for (const LabelSize size : {LabelSize::brother62x29, LabelSize::dymo89x36}) {
+        const Paper label = labelPaper(size);
+        QPrinter printer;
+        preparePrinter(printer, label);
+        const bool isTurned = size == LabelSize::dymo89x36;
+        EXPECT_EQ(printer.pageLayout().pageSize().sizePoints(), isTurned ? QSize(102, 252) : QSize(176, 82));
+        const QByteArray sticker = printed({{"Label"}, {.paper = label, .body = Text("TL-2026-0001")}}, label);
+        EXPECT_EQ(propertyOf(sticker, "Page size"), isTurned ? "252 x 102 pts" : "176 x 82 pts");
+        EXPECT_EQ(textOf(sticker), "TL-2026-0001");
+        keepPages(sticker, isTurned ? "label-turned" : "label-upright");
+    }
+
     const AppSettings american{.countryCode = "US"};
     const Fmt::Scope formats(american);
     const QByteArray letters = printed(pages, sheets);
