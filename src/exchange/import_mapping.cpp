@@ -166,11 +166,11 @@ private:
     const QList<Field>& m_mapping;
 };
 
-/// The last row of a report that sums up: "Total", or when it was printed.
+/// The last row of a report that sums up: "Total", "Total customers: 24", or when it was printed.
 bool isClosingLine(const QString& name) {
     static const QRegularExpression closing(
         "\\A(sub)?(totals?|totalt|totaal|totale|totali|summe|gesamt|suma|summa|sum|razem|i "
-        "alt)\\s*:?\\z|\\b\\d{1,2}:\\d\\d:\\d\\d\\b",
+        "alt)(\\s*:?|(\\s[\\s\\p{L}]*)?:?\\s*\\d+)\\z|\\b\\d{1,2}:\\d\\d:\\d\\d\\b",
         QRegularExpression::CaseInsensitiveOption);
     return closing.match(name).hasMatch();
 }

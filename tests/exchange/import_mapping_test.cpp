@@ -196,7 +196,7 @@ TEST(ImportMapping, TakesNoCustomerForTheNamesOfTheColumns) {
 TEST(ImportMapping, PassesOverWhatStandsAroundTheTable) {
     const Table table = parseCsv(
         "Customer list, all\nPrinted by Anna\n\nCustomer;Email;Phone\nBo;bo@example.com;12345678\nCustomer;Email;Phone\n"
-        "Total;;\n\"Tuesday, 10:15:00\";;");
+        "Total;;\nTotal customers: 1;;\n\"Tuesday, 10:15:00\";;");
     const int headings = CustomerImport::headingRow(table);
     ASSERT_EQ(headings, 2);
     const Table rows = table.sliced(headings);
