@@ -29,6 +29,7 @@ private:
     void add(const QString& productId);
     void submit();
     void scan(const QString& code);
+    bool tellGiftCard(const QString& code);
     Flow addCustomItem();
     Task<> newItem();
 

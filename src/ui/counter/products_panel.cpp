@@ -131,13 +131,18 @@ void ProductsPanel::scan(const QString& code) {
         if (!hasRoomBeside(this)) snack(this, told);  // the basket is out of sight
         return;
     }
-    if (const GiftCard* card = store().giftCardByCode(code)) {  // what is left on it
-        const QString refused = giftCardRefusal(card);
-        return snack(this, card->code + " · " + (refused.isEmpty() ? balanceText(*card) : refused));
-    }
+    if (tellGiftCard(code)) return;
     m_query.setText(code);
     submit();
     if (!m_query.isBlank()) snack(this, code + ": " + tr("No matches."));
+}
+
+/// What is left on it; false when the code is of none.
+bool ProductsPanel::tellGiftCard(const QString& code) {
+    const GiftCard* card = store().giftCardByCode(code);
+    const QString refused = giftCardRefusal(card);
+    if (card) snack(this, card->code + " · " + (refused.isEmpty() ? balanceText(*card) : refused));
+    return card;
 }
 
 /// Enter in the search field.
@@ -149,6 +154,8 @@ void ProductsPanel::submit() {
     if (product) {
         m_query.clear();
         add(product->id);
+    } else if (matches.isEmpty()) {
+        tellGiftCard(m_query.text());
     }
     // A code that nobody knows stays to be seen, and gives way to what is typed next.
     matches.isEmpty() ? m_query.focusAll() : m_query.focus();

@@ -10,11 +10,14 @@ protected:
     const std::optional<CounterSale>& onCustomerScreen() { return counterScreen().get(); }
 };
 
-TEST_F(CounterPage, aScannedGiftCardTellsWhatIsLeft) {
-    const GiftCard card = store->sellGiftCard("Card", 200);
+TEST_F(CounterPage, aGiftCardTellsWhatIsLeft) {
+    const GiftCard card = store->sellGiftCard("Card", 200), torn = store->sellGiftCard("Card", 50);
     open();
     scan(card.code);
     EXPECT_TRUE(shows(card.code + " · Balance 200,00 kr., valid until " + fmtDate(card.expires)));
+    type("Search name or SKU", QString(torn.code).remove('-').toLower());
+    drive::press(window, Qt::Key_Return);
+    EXPECT_TRUE(shows(torn.code + " · Balance 50,00 kr., valid until " + fmtDate(torn.expires)));
 }
 
 TEST_F(CounterPage, scansWhatIsSold) {
