@@ -79,8 +79,9 @@ QString abroad(const Number& number, const Country* country) {
     if (number.namesCountry || number.digits.isEmpty() || !country) return number.digits;
     const QLatin1String name(country->name);
     const bool leavesTwo = name == QLatin1String("HU") && number.digits.startsWith("06");
+    const bool leavesEight = name == QLatin1String("LT") && number.digits.startsWith('8') && number.digits.size() == 9;
     const bool leavesZero = name != QLatin1String("IT") && number.digits.startsWith('0');
-    return country->code + number.digits.mid(leavesTwo ? 2 : leavesZero ? 1 : 0);
+    return country->code + number.digits.mid(leavesTwo ? 2 : leavesZero || leavesEight ? 1 : 0);
 }
 
 }  // namespace
