@@ -46,6 +46,7 @@ CustomerImport::Field customerFieldOf(const Heading& h) {
     const bool isOfName = h.has(name, privatePerson) || h.unknown == 0;  // not "Last visit" or "Kontaktform"
     if (h.has(contact) && h.has(number)) return Field::phone;
     if (h.has(contact)) return isOfName ? Field::contact : Field::ignore;
+    if (h.has(beforeLast)) return Field::beforeLastName;
     if (h.has(firstName) || (h.has(first) && isOfName)) return Field::firstName;
     if (h.has(lastName) || (h.has(last) && isOfName)) return Field::lastName;
     if (h.has(name) && h.has(full)) return Field::contact;

@@ -29,6 +29,7 @@ constexpr Words vocabulary[] = {
     {Meaning::salutation, "anrede salutation"},
     {Meaning::first, "first given"},
     {Meaning::last, "last family"},
+    {Meaning::beforeLast, "tussenvoegsel tussenvoegsels voorvoegsel"},
     {Meaning::firstName, "fornavn fornamn voornaam vorname prenom prenume imie"},
     {Meaning::lastName,
      "surname efternavn etternavn efternamn achternaam familienaam nachname familienname cognome apellido apellidos nazwisko"},
@@ -40,7 +41,7 @@ constexpr Words vocabulary[] = {
     {Meaning::address,
      "address addr adresse adress adres adresa direccion indirizzo anschrift domicilio street strasse straat rue calle strada "
      "ulica gade vej gate vag gata via postfach"},
-    {Meaning::building, "house building haus hus huis civico budynku lokalu domu mieszkania"},
+    {Meaning::building, "house building haus hus huis civico budynku lokalu domu mieszkania toevoeging"},
     {Meaning::city,
      "city town by ort stad stadt wohnort plaats woonplaats ville comune citta ciudad poblacion localidad miejscowosc miasto "
      "localitate oras sted"},
@@ -97,7 +98,7 @@ constexpr Words vocabulary[] = {
     {Meaning::barcode,
      "barcode bar ean gtin upc stregkode streckkod strekkode strichcode barre barres barras bare kreskowy kreskowe"},
     // ---- both
-    {Meaning::name, "name navn namn naam nom nombre nome nume nimi denominazione denumire nazwa"},
+    {Meaning::name, "name navn namn naam nom nombre nome nume nimi nominativo denominazione denumire nazwa"},
     {Meaning::title, "title titel libelle designation bezeichnung benamning betegnelse benaming"},
     {Meaning::description,
      "description beskrivelse beskrivning beschreibung omschrijving descrizione descripcion descriere opis"},

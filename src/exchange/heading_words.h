@@ -14,6 +14,7 @@ enum class Meaning {
     lastName,
     first,  ///< of a person's names, or somebody's first visit
     last,
+    beforeLast,  ///< the "de" of "de Vries"
     contact,
     email,
     phone,

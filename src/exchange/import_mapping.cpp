@@ -215,13 +215,37 @@ bool canBeOfCustomer(CustomerImport::Field field, const QString& cell) {
     return !named.contains(field) || std::ranges::any_of(cell, isLetter);
 }
 
+/// The "de" of "de Vries" stands between both names, wherever the list has it.
+void placeBeforeLastName(QList<HeadingMatch<CustomerImport::Field>>& matches) {
+    using enum CustomerImport::Field;
+    const auto is = [](CustomerImport::Field field) { return [=](const auto& match) { return match.field == field; }; };
+    const auto prefix = std::ranges::find_if(matches, is(beforeLastName));
+    if (prefix == matches.end()) return;
+    const bool lastFollows = std::any_of(prefix, matches.end(), is(lastName));
+    const bool firstStands = std::any_of(matches.begin(), prefix, is(firstName));
+    prefix->field = lastFollows ? lastName : firstStands ? firstName : ignore;
+    rename(matches, beforeLastName, ignore);
+}
+
+/// Beside a street, "No." is that of the house.
+void findHouseNumber(const Table& table, QList<HeadingMatch<CustomerImport::Field>>& matches) {
+    using enum CustomerImport::Field;
+    for (qsizetype column = 1; column < table[0].size(); ++column) {
+        const Heading heading = headingOf(table[0][column]);
+        if (matches[column - 1].field == address && heading.unknown == 0 && heading.meanings == QSet{Meaning::number})
+            matches[column].field = houseNumber;
+    }
+}
+
 QList<CustomerImport::Field> namedCustomerFields(const Table& table) {
     using enum CustomerImport::Field;
     auto matches = matchesOf(table, customerFieldNamed, canBeOfCustomer);
+    findHouseNumber(table, matches);
     const auto has = [&](CustomerImport::Field field) { return hasField(matches, field); };
     // Beside a first name, "Name" is the last name, and the other way round.
     if (has(firstName) && !has(lastName)) rename(matches, name, lastName);
     if (has(lastName) && !has(firstName)) rename(matches, name, firstName);
+    placeBeforeLastName(matches);
     // Beside both, "Sales rep name" is somebody else's.
     if (has(firstName) && has(lastName))
         for (qsizetype column = 0; column < table[0].size(); ++column)

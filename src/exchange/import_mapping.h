@@ -38,7 +38,8 @@ struct CustomerImport {
         houseNumber,
         postcode,
         city,
-        notes
+        notes,
+        beforeLastName  ///< not offered: it becomes part of the name beside it
     };
 
     static const FieldLabels<Field>& fields();

@@ -94,6 +94,13 @@ TEST(ImportedLists, GiveTheShopsRecords) {
                                        "Fix Zuid,Smit,Eva,\"Dorp 1, hs\",5611 AA,Breda,+31 40 12,eva@zuid.example\n",
                                        person),
               QStringList{"Fix Zuid|Eva Smit|+31 40 12|eva@zuid.example|Dorp 1, hs, 5611 AA Breda"});
+    EXPECT_EQ(imported<CustomerImport>("klanten.csv",
+                                       "Achternaam;Tussenvoegsel;Voornaam;Straat;Nr.;Postcode;Plaats\n"
+                                       "Smit;;Eva;Dorp;1;5611 AA;Breda\n",
+                                       person),
+              QStringList{"Eva Smit||||Dorp 1, 5611 AA Breda"});
+    EXPECT_EQ(imported<CustomerImport>("klanten.csv", "Voornaam;Tussenvoegsel;Achternaam\nJan;de;Vries\n", {"name"}),
+              QStringList{"Jan de Vries"});
     EXPECT_EQ(imported<CustomerImport>("contacts.csv",
                                        "Customer,First Name,Last Name,Sales Rep Name,Phone,Last Contact\n"
                                        "1001,Tom,Reed,Bob Boss,555 010 2233,12/03/2025\n",
