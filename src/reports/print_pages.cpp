@@ -21,12 +21,16 @@ static bool liesLengthwise(const Paper& paper) { return paper == labelPaper(Labe
 void preparePrinter(QPrinter& printer, const Paper& paper) {
     const bool isTurned = liesLengthwise(paper);
     const QSizeF size = isTurned ? paper.size.transposed() : paper.size;
+    // Windows takes no size with margins narrower than the printer can print.
+    const double wide = std::min(size.width(), size.height()) / 4;
+    const QMarginsF margins(wide, wide, wide, wide);
     printer.setPageLayout({paper.flow == Paper::Pages && printsOnLetter()
                                ? QPageSize(QPageSize::Letter)
                                : QPageSize(size, QPageSize::Point, {}, QPageSize::FuzzyMatch),
-                           isTurned ? QPageLayout::Landscape : QPageLayout::Portrait, paper.margins, QPageLayout::Point});
-    // The documents bring margins of their own.
+                           isTurned ? QPageLayout::Landscape : QPageLayout::Portrait, margins, QPageLayout::Point});
+    // The documents bring margins of their own. Windows would add the printer's, also to a full page.
     printer.setFullPage(true);
+    printer.setPageMargins({});
 }
 
 void Sheet::paint(QPainter& painter, const page::Document& pages) const {

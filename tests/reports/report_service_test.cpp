@@ -149,6 +149,7 @@ TEST(PrintPages, GivesThePrinterTextLinksAndBarsOnPagesThatFit) {
         preparePrinter(printer, label);
         const bool isTurned = size == LabelSize::dymo89x36;
         EXPECT_EQ(printer.pageLayout().pageSize().sizePoints(), isTurned ? QSize(102, 252) : QSize(176, 82));
+        EXPECT_TRUE(printer.pageLayout().margins().isNull()) << "Windows moves the page by them, and cuts off its right";
         const QByteArray sticker = printed({{"Label"}, {.paper = label, .body = Text("TL-2026-0001")}}, label);
         EXPECT_EQ(propertyOf(sticker, "Page size"), isTurned ? "252 x 102 pts" : "176 x 82 pts");
         EXPECT_EQ(textOf(sticker), "TL-2026-0001");
