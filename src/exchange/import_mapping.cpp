@@ -145,6 +145,20 @@ QList<Field> fieldsOf(const QList<HeadingMatch<Field>>& matches) {
     return fields;
 }
 
+/// Where no heading names a column of names, the first of words under an unknown one is taken for it: "Accessories".
+template <class Field>
+void nameByUnknown(const Table& table, QList<HeadingMatch<Field>>& matches) {
+    const QList<QStringList> samples = samplesOf(table.sliced(1));
+    for (qsizetype column = 0; column < std::min(samples.size(), table[0].size()); ++column) {
+        const Heading heading = headingOf(table[0][column]);
+        const auto hasWords = [](const QString& cell) { return std::ranges::any_of(cell, isLetter); };
+        if (matches[column].field != Field::ignore || heading.unknown == 0 || !heading.meanings.isEmpty()) continue;
+        if (samples[column].isEmpty() || !std::ranges::all_of(samples[column], hasWords)) continue;
+        matches[column].field = Field::name;
+        return;
+    }
+}
+
 /// The cells of one row by the fields of their columns.
 template <class Field>
 class Row {
@@ -251,6 +265,7 @@ QList<CustomerImport::Field> namedCustomerFields(const Table& table) {
         for (qsizetype column = 0; column < table[0].size(); ++column)
             if (matches[column].field == name && headingOf(table[0][column]).unknown > 0) matches[column].field = ignore;
     if (!has(name) && !has(company) && !has(firstName)) rename(matches, contact, name);
+    if (!has(name) && !has(company) && !has(firstName)) nameByUnknown(table, matches);
     for (const auto field : {name, company, kind, eInvoiceNumber}) keepBest(matches, field);
     return fieldsOf(matches);
 }
@@ -499,6 +514,20 @@ void dropRowNumbers(const Table& table, QList<HeadingMatch<StockImport::Field>>&
     }
 }
 
+/// "Item" is a number where one such as "C-100" stands in each row, beside what describes it.
+void findCodesOfItems(const Table& table, QList<HeadingMatch<StockImport::Field>>& matches) {
+    using enum StockImport::Field;
+    static const QRegularExpression code("\\A(?=.*\\d)\\S+\\z");
+    if (hasField(matches, name) || !hasField(matches, description)) return;
+    const QList<QStringList> samples = samplesOf(table.sliced(1));
+    for (qsizetype column = 0; column < std::min(samples.size(), matches.size()); ++column) {
+        const auto isCode = [](const QString& cell) { return code.match(cell).hasMatch(); };
+        if (matches[column].field != item || !std::ranges::all_of(samples[column], isCode)) continue;
+        rename(matches, sku, ignore);
+        matches[column].field = sku;
+    }
+}
+
 /// "Phone", "Handy" and "Enhed" mean the model where models stand below, such as "iPhone 12" or "S21".
 void findModelsOfPhones(const Table& table, QList<HeadingMatch<StockImport::Field>>& matches) {
     using enum StockImport::Field;
@@ -594,7 +623,9 @@ QList<StockImport::Field> StockImport::guess(const Table& table, bool header) {
     findCostBesideRecommendedPrice(table, matches);
     dropPricesWithoutName(table, matches);
     findModelsOfPhones(table, matches);
+    findCodesOfItems(table, matches);
     nameByParts(matches);
+    if (!hasField(matches, Field::name)) nameByUnknown(table, matches);
     nameByVariants(table, matches);
     rename(matches, Field::description, hasField(matches, Field::notes) ? Field::ignore : Field::notes);
     keepBest(matches, Field::notes);

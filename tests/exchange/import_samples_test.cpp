@@ -115,6 +115,10 @@ TEST(ImportedLists, GiveTheShopsRecords) {
                   "T2;Montering;;Ydelse;0,00;320,00;400,00;\r\n",
                   article),
               (QStringList{"part|Skærm 6,1\"|S1|5700000000017|1000|412|3", "service|Montering|T2||400|0|0"}));
+    EXPECT_EQ(imported<StockImport>("articoli.csv", "Articolo;Descrizione;Prezzo\nC1;Cavo USB;9,99\n", {"name", "sku", "notes"}),
+              QStringList{"Cavo USB|C1|"});
+    EXPECT_EQ(imported<StockImport>("tilbehor.csv", "Nr;Tilbeh\303\270r;Pris\n1;Cover;99\n2;Kabel;49\n", {"name", "sku"}),
+              (QStringList{"Cover|", "Kabel|"}));
     EXPECT_EQ(imported<StockImport>("articles.csv",
                                     "R\351f\351rence;D\351signation;Prix achat HT;PV HT;Stock\n"
                                     "B-9;Batterie;12,50;20,00;1 204\n",
