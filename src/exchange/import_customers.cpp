@@ -1,0 +1,270 @@
+#include <QRegularExpression>
+#include <QSet>
+#include <array>
+
+#include "exchange/import_columns.h"
+#include "l10n/l10n.h"
+#include "models/format.h"
+#include "models/phone_number.h"
+#include "models/settings.h"
+#include "util/text_key.h"
+
+const FieldLabels<CustomerImport::Field>& CustomerImport::fields() {
+    using enum Field;
+    static const FieldLabels<Field> labels{{ignore, TL_TEXT("Ignore")},
+                                           {name, TL_TEXT("Name")},
+                                           {firstName, TL_TEXT("First name")},
+                                           {lastName, TL_TEXT("Last name")},
+                                           {company, TL_TEXT("Company")},
+                                           {contact, TL_TEXT("Contact person")},
+                                           {kind, TL_TEXT("Type")},
+                                           {regNo, TL_TEXT("Registration no.")},
+                                           {eInvoiceNumber, TL_TEXT("EAN number")},
+                                           {email, TL_TEXT("Email")},
+                                           {mobile, TL_TEXT("Mobile")},
+                                           {phone, TL_TEXT("Phone")},
+                                           {address, TL_TEXT("Address")},
+                                           {houseNumber, TL_TEXT("House number")},
+                                           {postcode, TL_TEXT("Postcode")},
+                                           {city, TL_TEXT("City")},
+                                           {notes, TL_TEXT("Notes")}};
+    return labels;
+}
+
+namespace {
+
+QString lettersOf(const QString& text) {
+    QString result = text.toLower();
+    result.removeIf([](QChar c) { return c.isSpace(); });
+    return result;
+}
+
+/// Two writings of one name are the same.
+QString nameKey(const QString& text) {
+    QString result = lettersOf(text);
+    result.removeIf([](QChar c) { return QStringView(u"-+()").contains(c); });
+    return result;
+}
+
+/// What is too short for a whole number is only the same as itself.
+QString numberKey(const QString& text) {
+    const QString key = phoneKey(text, Fmt::settings().countryCode);
+    return key.isEmpty() ? lettersOf(text) : key;
+}
+
+CustomerImport::Field fieldOfCell(const QString& cell) {
+    static const QRegularExpression mail(R"(\A[^@\s]+@[^@\s]+\.[^@\s]+\z)"), phone(R"(\A[\d\s+\-().]+\z)");
+    if (cell.size() > 200) return CustomerImport::Field::ignore;
+    if (mail.match(cell).hasMatch()) return CustomerImport::Field::email;
+    return digitsIn(cell) >= 6 && phone.match(cell).hasMatch() ? CustomerImport::Field::phone : CustomerImport::Field::ignore;
+}
+
+bool isCustomerData(const QString& cell) { return fieldOfCell(cell) != CustomerImport::Field::ignore; }
+
+bool canBeOfCustomer(CustomerImport::Field field, const QString& cell) {
+    using enum CustomerImport::Field;
+    if (field == email) return cell.contains(u'@');
+    if (field == phone || field == mobile || field == eInvoiceNumber) return digitsIn(cell) >= 5;
+    if (field == regNo) return digitsIn(cell) > 0;
+    // "Customer" may be a number, and "Last contact" a date.
+    static const QSet named{name, firstName, lastName, company, contact, city};
+    return !named.contains(field) || std::ranges::any_of(cell, isLetter);
+}
+
+/// The "de" of "de Vries" stands between both names, wherever the list has it.
+void placeBeforeLastName(QList<HeadingMatch<CustomerImport::Field>>& matches) {
+    using enum CustomerImport::Field;
+    const auto is = [](CustomerImport::Field field) { return [=](const auto& match) { return match.field == field; }; };
+    const auto prefix = std::ranges::find_if(matches, is(beforeLastName));
+    if (prefix == matches.end()) return;
+    const bool lastFollows = std::any_of(prefix, matches.end(), is(lastName));
+    const bool firstStands = std::any_of(matches.begin(), prefix, is(firstName));
+    prefix->field = lastFollows ? lastName : firstStands ? firstName : ignore;
+    rename(matches, beforeLastName, ignore);
+}
+
+/// Beside a street, "No." is that of the house.
+void findHouseNumber(const Table& table, QList<HeadingMatch<CustomerImport::Field>>& matches) {
+    using enum CustomerImport::Field;
+    for (qsizetype column = 1; column < table[0].size(); ++column) {
+        const Heading heading = headingOf(table[0][column]);
+        if (matches[column - 1].field == address && heading.unknown == 0 && heading.meanings == QSet{Meaning::number})
+            matches[column].field = houseNumber;
+    }
+}
+
+QList<CustomerImport::Field> namedCustomerFields(const Table& table) {
+    using enum CustomerImport::Field;
+    auto matches = matchesOf(table, customerFieldNamed, canBeOfCustomer);
+    findHouseNumber(table, matches);
+    const auto has = [&](CustomerImport::Field field) { return hasField(matches, field); };
+    // Beside a first name, "Name" is the last name, and the other way round.
+    if (has(firstName) && !has(lastName)) rename(matches, name, lastName);
+    if (has(lastName) && !has(firstName)) rename(matches, name, firstName);
+    placeBeforeLastName(matches);
+    // Beside both, "Sales rep name" is somebody else's.
+    if (has(firstName) && has(lastName))
+        for (qsizetype column = 0; column < table[0].size(); ++column)
+            if (matches[column].field == name && headingOf(table[0][column]).unknown > 0) matches[column].field = ignore;
+    if (!has(name) && !has(company) && !has(firstName)) rename(matches, contact, name);
+    if (!has(name) && !has(company) && !has(firstName)) nameByUnknown(table, matches);
+    for (const auto field : {name, company, kind, eInvoiceNumber}) keepBest(matches, field);
+    return fieldsOf(matches);
+}
+
+QList<CustomerImport::Field> customerFieldsByCells(const Table& table) {
+    using Field = CustomerImport::Field;
+    const QList<QStringList> samples = samplesOf(table);
+    QList<Field> mapping(samples.size(), Field::ignore);
+    for (qsizetype column = 0; column < mapping.size(); ++column) {
+        std::array<int, 2> votes{};  // mail, phone
+        Field earliest = Field::ignore;
+        for (const QString& cell : samples[column]) {
+            const Field field = fieldOfCell(cell);
+            if (field == Field::ignore) continue;
+            if (earliest == Field::ignore) earliest = field;
+            ++votes[field == Field::phone];
+        }
+        mapping[column] = votes[0] == votes[1] ? earliest : votes[0] > votes[1] ? Field::email : Field::phone;
+    }
+    for (qsizetype column = 0; column < mapping.size(); ++column)
+        if (mapping[column] == Field::ignore && !samples[column].isEmpty()) {
+            mapping[column] = Field::name;
+            break;
+        }
+    return mapping;
+}
+
+/// One postal address from its parts. Of several addresses in one row the first counts.
+QString addressOf(const QStringList& cells, const QList<CustomerImport::Field>& mapping) {
+    using enum CustomerImport::Field;
+    QStringList lines, numbers, place;
+    QSet<CustomerImport::Field> passed;  // columns of the address so far, also empty ones
+    for (qsizetype column = 0; column < std::min(cells.size(), mapping.size()); ++column) {
+        const auto field = mapping[column];
+        if (field != address && field != houseNumber && field != postcode && field != city) continue;
+        const bool hasPlace = passed.contains(city) && passed.contains(postcode);
+        const bool isNext =
+            field == address ? hasPlace && passed.contains(address) : field != houseNumber && passed.contains(field);
+        if (isNext) {
+            if (!lines.isEmpty() || !place.isEmpty()) break;
+            passed.clear();
+        }
+        passed << field;
+        if (const QString cell = cells[column].trimmed(); !cell.isEmpty())
+            (field == address ? lines : field == houseNumber ? numbers : place) << cell;
+    }
+    if (!numbers.isEmpty()) {
+        const QString number = numbers.join('/');
+        if (lines.isEmpty())
+            lines << number;
+        else
+            lines.first() += ' ' + number;
+    }
+    // Whether the postcode stands before or behind the city is the list's own custom.
+    if (!place.isEmpty()) lines << place.join(' ');
+    return lines.join(", ");
+}
+
+/// "Phone: 1234 Mobile: 5678" and "1234 ::: 5678" are two numbers. Those that take an SMS come first.
+QString phonesOf(const ImportedRow<CustomerImport::Field>& row) {
+    static const QRegularExpression between("\\s*(\\b(phone|mobile|tel|telefon|mobil)\\.?:|:::|[,;])\\s*",
+                                            QRegularExpression::CaseInsensitiveOption);
+    static const QRegularExpression mobileLast("\\A(.+)(\\bmobile?\\.?:.*)\\z", QRegularExpression::CaseInsensitiveOption);
+    QStringList numbers, keys;
+    for (QString cell : row.all(CustomerImport::Field::mobile) + row.all(CustomerImport::Field::phone))
+        for (const QString& number : cell.replace(mobileLast, "\\2 ::: \\1").split(between, Qt::SkipEmptyParts))
+            // A slash may stand before a second number, which counts too.
+            if (const QString key = numberKey(QString(number).remove('/')); !keys.contains(key)) {
+                keys << key;
+                numbers << number.trimmed();
+            }
+    return numbers.join(", ");
+}
+
+/// The first number that belongs to a firm; those of persons had better stay out.
+QString registrationOf(const ImportedRow<CustomerImport::Field>& row) {
+    static const QRegularExpression personal("\\A([A-Z]{6}\\d\\d[A-Z]\\d\\d[A-Z]\\d{3}[A-Z]|[1-8]\\d{12}|[0\\s.-]*)\\z");
+    for (const QString& number : row.all(CustomerImport::Field::regNo))
+        if (!personal.match(number).hasMatch()) return number;
+    return {};
+}
+
+std::optional<CustomerKind> kindNamed(const QString& text) {
+    const Heading words = headingOf(text);
+    if (words.has(Meaning::privatePerson)) return CustomerKind::private_;
+    return words.has(Meaning::company) ? std::optional(CustomerKind::business) : std::nullopt;
+}
+
+Customer customerOf(const QStringList& cells, const QList<CustomerImport::Field>& mapping) {
+    using enum CustomerImport::Field;
+    const ImportedRow row(cells, mapping);
+    const QString person = (row.joined(firstName) + ' ' + row.joined(lastName)).trimmed(), firm = row.joined(company);
+    const QStringList names{firm, row.joined(name), person};
+    const auto isGiven = [](const QString& text) { return !text.isEmpty(); };
+    const auto found = std::ranges::find_if(names, isGiven);
+    Customer customer{.name = found == names.end() ? QString() : *found,
+                      .registrationNo = registrationOf(row),
+                      .email = row.first(email).section(" ::: ", 0, 0),
+                      .phone = phonesOf(row),
+                      .address = addressOf(cells, mapping),
+                      .notes = row.joined(notes),
+                      .ean = lettersOf(row.first(eInvoiceNumber))};
+    // Lists with one column for all repeat a person's own name as that of the contact.
+    for (const QString& contactPerson : QStringList{row.joined(contact)} + names)
+        if (isGiven(contactPerson) && textKey(contactPerson) != textKey(customer.name)) {
+            customer.contactPerson = contactPerson;
+            break;
+        }
+    const bool isFirm = (isGiven(firm) && textKey(firm) != textKey(person)) || isGiven(customer.registrationNo) ||
+                        isGiven(customer.contactPerson) || isGiven(customer.ean);
+    customer.kind = kindNamed(row.first(kind)).value_or(isFirm ? CustomerKind::business : CustomerKind::private_);
+    return customer;
+}
+
+}  // namespace
+
+int CustomerImport::headingRow(const Table& table) { return headingRowOf(table, customerFieldNamed, isCustomerData); }
+
+QList<CustomerImport::Field> CustomerImport::guess(const Table& table, bool header) {
+    return header ? namedCustomerFields(table) : customerFieldsByCells(table);
+}
+
+bool CustomerImport::hasName(const QList<Field>& mapping) {
+    return std::ranges::any_of(mapping, [](Field field) {
+        return field == Field::name || field == Field::company || field == Field::firstName || field == Field::lastName;
+    });
+}
+
+Imported<Customer> CustomerImport::build(const Table& table, bool header, const QList<Field>& mapping,
+                                         const Records<Customer>& existing) {
+    QSet<QString> known;
+    const auto keysOf = [](const Customer& customer) {
+        QStringList keys;
+        for (const QString& number : customer.phone.split(',')) keys << nameKey(customer.name) + '|' + numberKey(number);
+        if (!customer.email.isEmpty()) keys << lettersOf(customer.email);
+        return keys;
+    };
+    for (const Customer& customer : existing)
+        for (const QString& key : keysOf(customer)) known << key;
+
+    Imported<Customer> result;
+    for (const QStringList& row : table) {
+        if (header && isHeading(row, table)) continue;
+        const Customer customer = customerOf(row, mapping);
+        if (customer.name.isEmpty()) {
+            ++result.nameless;
+            continue;
+        }
+        const bool isBare = (customer.email + customer.phone + customer.address + customer.registrationNo).isEmpty();
+        if (isBare && isClosingLine(customer.name)) continue;
+        const QStringList keys = keysOf(customer);
+        if (std::ranges::any_of(keys, [&](const QString& key) { return known.contains(key); })) {
+            ++result.known;
+            continue;
+        }
+        for (const QString& key : keys) known << key;
+        result.records << customer;
+    }
+    return result;
+}

@@ -1,0 +1,282 @@
+#include <QRegularExpression>
+#include <QSet>
+
+#include "exchange/import_columns.h"
+#include "exchange/price_grid.h"
+#include "l10n/l10n.h"
+#include "models/format.h"
+#include "models/settings.h"
+#include "util/numbers.h"
+#include "util/text_key.h"
+
+const FieldLabels<StockImport::Field>& StockImport::fields() {
+    using enum Field;
+    static const FieldLabels<Field> labels{{ignore, TL_TEXT("Ignore")},
+                                           {name, TL_TEXT("Name")},
+                                           {kind, TL_TEXT("Type")},
+                                           {sku, TL_TEXT("SKU / part no.")},
+                                           {barcode, TL_TEXT("Barcode")},
+                                           {price, TL_TEXT("Price")},
+                                           {priceWithTax, TL_TEXT("Price with tax")},
+                                           {priceWithoutTax, TL_TEXT("Price without tax")},
+                                           {cost, TL_TEXT("Cost")},
+                                           {stock, TL_TEXT("In stock")},
+                                           {minStock, TL_TEXT("Warn at or below")},
+                                           {supplier, TL_TEXT("Supplier")},
+                                           {location, TL_TEXT("Location")},
+                                           {notes, TL_TEXT("Notes")}};
+    return labels;
+}
+
+namespace {
+
+bool isNumeric(const QString& text) {
+    return std::ranges::all_of(text, [](QChar c) { return c.isDigit() || c.isSpace() || QStringView(u".,'’+-").contains(c); });
+}
+
+bool isItemData(const QString& cell) { return !cell.isEmpty() && isNumeric(cell); }
+
+bool canBeOfItem(StockImport::Field field, const QString& cell) {
+    using enum StockImport::Field;
+    static const QSet amounts{price, priceWithTax, priceWithoutTax, cost, stock, minStock};
+    return !amounts.contains(field) || parseAmount(cell).has_value();
+}
+
+/// The mark before the cents in this list, if its amounts tell: "1.250" beside "12,50" is more than a thousand.
+AppSettings inNotationOf(const Table& table, const QList<StockImport::Field>& mapping) {
+    using enum StockImport::Field;
+    static const QRegularExpression cents("([.,])(\\d{1,2}|\\d{4,})\\D*\\z");
+    AppSettings settings = Fmt::settings();
+    int commas = 0, points = 0;
+    for (qsizetype column = 0; column < mapping.size(); ++column) {
+        if (!QSet{price, priceWithTax, priceWithoutTax, cost}.contains(mapping[column])) continue;
+        for (const QStringList& row : table)
+            if (const auto match = cents.match(row.value(column)); match.hasMatch())
+                ++(match.capturedView(1) == u"," ? commas : points);
+    }
+    if (commas != points) settings.numberStyle = commas > points ? NumberStyle::dotComma : NumberStyle::commaDot;
+    return settings;
+}
+
+/// A supplier's list names what its customers should ask for; its other price is what the shop pays.
+void findCostBesideRecommendedPrice(const Table& table, QList<HeadingMatch<StockImport::Field>>& matches) {
+    using enum StockImport::Field;
+    if (hasField(matches, cost)) return;
+    qsizetype paid = -1;
+    bool isRecommended = false;
+    for (qsizetype column = 0; column < matches.size(); ++column) {
+        const auto field = matches[column].field;
+        if (field != price && field != priceWithTax && field != priceWithoutTax) continue;
+        const Heading heading = headingOf(table[0].value(column));
+        if (field == priceWithTax && heading.has(Meaning::recommended)) isRecommended = true;
+        if (field != priceWithTax && !heading.has(Meaning::sold)) paid = column;
+    }
+    if (isRecommended && paid >= 0) matches[paid].field = cost;
+}
+
+/// "Netto" and "Inkl. moms" are prices only where no column is called so.
+void dropPricesWithoutName(const Table& table, QList<HeadingMatch<StockImport::Field>>& matches) {
+    using enum StockImport::Field;
+    QList<qsizetype> named, unnamed;
+    for (qsizetype column = 0; column < matches.size(); ++column)
+        if (QSet{price, priceWithTax, priceWithoutTax}.contains(matches[column].field))
+            (headingOf(table[0].value(column)).has(Meaning::price, Meaning::sold, Meaning::recommended) ? named : unnamed)
+                << column;
+    if (!named.isEmpty())
+        for (const qsizetype column : unnamed) matches[column].field = ignore;
+}
+
+/// A "No." that only counts the rows is no article's: the next list counts from 1 again.
+void dropRowNumbers(const Table& table, QList<HeadingMatch<StockImport::Field>>& matches) {
+    const QList<QStringList> samples = samplesOf(table.sliced(1));
+    for (qsizetype column = 0; column < std::min(samples.size(), matches.size()); ++column) {
+        if (matches[column].field != StockImport::Field::sku) continue;
+        if (headingOf(table[0].value(column)).has(Meaning::item, Meaning::sku)) continue;
+        int row = 0;
+        const auto isCounted = [&](const QString& cell) { return cell == QString::number(++row); };
+        if (std::ranges::all_of(samples[column], isCounted)) matches[column].field = StockImport::Field::ignore;
+    }
+}
+
+/// "Item" is a number where one such as "C-100" stands in each row, beside what describes it.
+void findCodesOfItems(const Table& table, QList<HeadingMatch<StockImport::Field>>& matches) {
+    using enum StockImport::Field;
+    static const QRegularExpression code("\\A(?=.*\\d)\\S+\\z");
+    if (hasField(matches, name) || !hasField(matches, description)) return;
+    const QList<QStringList> samples = samplesOf(table.sliced(1));
+    for (qsizetype column = 0; column < std::min(samples.size(), matches.size()); ++column) {
+        const auto isCode = [](const QString& cell) { return code.match(cell).hasMatch(); };
+        if (matches[column].field != item || !std::ranges::all_of(samples[column], isCode)) continue;
+        rename(matches, sku, ignore);
+        matches[column].field = sku;
+    }
+}
+
+/// "Phone", "Handy" and "Enhed" mean the model where models stand below, such as "iPhone 12" or "S21".
+void findModelsOfPhones(const Table& table, QList<HeadingMatch<StockImport::Field>>& matches) {
+    using enum StockImport::Field;
+    static const QRegularExpression model("\\A(?=.*\\p{L}).*[\\s\\d]");
+    if (hasField(matches, device)) return;
+    const QList<QStringList> samples = samplesOf(table.sliced(1));
+    for (qsizetype column = 0; column < std::min(samples.size(), matches.size()); ++column) {
+        const Heading heading = headingOf(table[0].value(column));
+        if (matches[column].field != ignore || heading.unknown > 0) continue;
+        if (!heading.has(Meaning::phone, Meaning::mobile, Meaning::unit)) continue;
+        const auto models =
+            std::ranges::count_if(samples[column], [](const QString& cell) { return model.match(cell).hasMatch(); });
+        if (2 * models > samples[column].size()) matches[column] = {device, 1};
+    }
+}
+
+/// Without a column of names, all that tells an item names it: "iPhone 12" and "Screen".
+void nameByParts(QList<HeadingMatch<StockImport::Field>>& matches) {
+    using enum StockImport::Field;
+    const bool isNamed = hasField(matches, name);
+    if (!isNamed && !hasField(matches, item) && !hasField(matches, service)) rename(matches, description, item);
+    for (const auto part : {device, item, service}) {
+        keepBest(matches, part);
+        rename(matches, part, isNamed ? ignore : name);
+    }
+}
+
+/// Covers of one name are told apart by "Colour" and "Size".
+void nameByVariants(const Table& table, QList<HeadingMatch<StockImport::Field>>& matches) {
+    using enum StockImport::Field;
+    const QList<StockImport::Field> fields = fieldsOf(matches);
+    QSet<QString> names;
+    qsizetype named = 0;
+    for (const QStringList& row : table.sliced(1))
+        if (const QString key = textKey(ImportedRow(row, fields).joined(name)); !key.isEmpty()) {
+            names << key;
+            ++named;
+        }
+    rename(matches, variant, names.size() < named ? name : ignore);
+}
+
+double priceOf(const ImportedRow<StockImport::Field>& row) {
+    using enum StockImport::Field;
+    const AppSettings& shop = Fmt::settings();
+    const double factor = 1 + shop.taxRate / 100;
+    const auto own = parseAmount(row.first(shop.pricesIncludeTax ? priceWithTax : priceWithoutTax));
+    if (const auto amount = own ? own : parseAmount(row.first(price))) return *amount;
+    const auto other = parseAmount(row.first(shop.pricesIncludeTax ? priceWithoutTax : priceWithTax));
+    return round2(shop.pricesIncludeTax ? other.value_or(0) * factor : other.value_or(0) / factor);
+}
+
+PriceItem itemOf(const ImportedRow<StockImport::Field>& row) {
+    using enum StockImport::Field;
+    const auto whole = [&](StockImport::Field field, int otherwise) {
+        return toInt(double(roundHalfAway(parseAmount(row.first(field)).value_or(otherwise))));
+    };
+    const Heading kindWords = headingOf(row.first(kind));
+    const bool isService = kindWords.has(Meaning::service) && kindWords.unknown == 0;
+    return {.kind = isService ? ItemKind::service : ItemKind::part,
+            .name = row.joined(name),
+            .sku = row.first(sku),
+            .price = priceOf(row),
+            .cost = parseAmount(row.first(cost)).value_or(0),
+            .trackStock = !row.first(stock).isEmpty() || !row.first(minStock).isEmpty(),
+            .stock = whole(stock, 0),
+            .minStock = whole(minStock, 1),
+            .supplier = row.first(supplier),
+            .notes = row.first(notes),
+            .barcode = row.first(barcode),
+            .location = row.first(location)};
+}
+
+}  // namespace
+
+PriceRows StockImport::prepared(const Table& table) { return pricesInRows(table); }
+
+int StockImport::headingRow(const Table& table) { return headingRowOf(table, stockFieldNamed, isItemData); }
+
+QList<StockImport::Field> StockImport::guess(const Table& table, bool header) {
+    if (!header) {
+        const QList<QStringList> samples = samplesOf(table);
+        QList<Field> mapping(samples.size(), Field::ignore);
+        for (qsizetype column = 0; column < mapping.size(); ++column)
+            if (!std::ranges::all_of(samples[column], isNumeric)) {
+                mapping[column] = Field::name;
+                break;
+            }
+        return mapping;
+    }
+    auto matches = matchesOf(table, stockFieldNamed, canBeOfItem);
+    dropRowNumbers(table, matches);
+    for (const auto& [field, label] : fields()) keepBest(matches, field);
+    findCostBesideRecommendedPrice(table, matches);
+    dropPricesWithoutName(table, matches);
+    findModelsOfPhones(table, matches);
+    findCodesOfItems(table, matches);
+    nameByParts(matches);
+    if (!hasField(matches, Field::name)) nameByUnknown(table, matches);
+    nameByVariants(table, matches);
+    rename(matches, Field::description, hasField(matches, Field::notes) ? Field::ignore : Field::notes);
+    keepBest(matches, Field::notes);
+    return fieldsOf(matches);
+}
+
+bool StockImport::hasName(const QList<Field>& mapping) { return mapping.contains(Field::name); }
+
+Imported<PriceItem> StockImport::build(const Table& table, bool header, const QList<Field>& mapping,
+                                       const Records<PriceItem>& existing) {
+    QSet<QString> skus, barcodes, names, bareNames;  // bare: of items without any code
+    const auto remember = [&](const PriceItem& item) {
+        const QString sku = textKey(item.sku), barcode = textKey(item.barcode), name = textKey(item.name);
+        if (!sku.isEmpty()) skus << sku;
+        if (!barcode.isEmpty()) barcodes << barcode;
+        if (!name.isEmpty()) names << name;
+        if (!name.isEmpty() && sku.isEmpty() && barcode.isEmpty()) bareNames << name;
+    };
+    const auto isKnown = [&](const PriceItem& item) {
+        const QString sku = textKey(item.sku), barcode = textKey(item.barcode), name = textKey(item.name);
+        return skus.contains(sku) || barcodes.contains(barcode) || bareNames.contains(name) ||
+               (sku.isEmpty() && barcode.isEmpty() && names.contains(name));
+    };
+    for (const PriceItem& item : existing) remember(item);
+
+    const AppSettings notation = inNotationOf(table, mapping);
+    const Fmt::Scope scope(notation);
+    Imported<PriceItem> result;
+    for (const QStringList& row : table) {
+        if (header && isHeading(row, table)) continue;
+        const PriceItem item = itemOf({row, mapping});
+        if (isClosingLine(row.first().trimmed()) && item.barcode.isEmpty() && item.price == 0) continue;
+        if (item.name.isEmpty()) {
+            ++result.nameless;
+        } else if (isKnown(item)) {
+            ++result.known;
+        } else {
+            remember(item);
+            result.records << item;
+        }
+    }
+    return result;
+}
+
+// ---- amounts --------------------------------------------------------------------------------
+
+std::optional<double> parseAmount(const QString& text) {
+    const auto isDigit = [](QChar c) { return c >= u'0' && c <= u'9'; };
+    const auto isMinus = [](QChar c) { return c == u'-' || c == u'\u2212'; };
+    const auto isMark = [](QChar c) { return c == u'.' || c == u','; };
+
+    const auto first = std::ranges::find_if(text, isDigit);
+    if (first == text.end()) return {};
+    const auto behind = std::find_if_not(
+        first, text.end(), [&](QChar c) { return isDigit(c) || isMark(c) || c == u'\'' || c == u'’' || c.isSpace(); });
+    const QStringView lead(text.begin(), first), number = QStringView(first, behind).trimmed(),
+                                                 tail = QStringView(behind, text.end()).trimmed();
+    // In "5,-" the dash stands for the cents.
+    const bool trailingMark = isMark(number.last());
+    const bool negative = std::ranges::any_of(lead, isMinus) || (lead.contains(u'(') && text.contains(u')')) ||
+                          (!trailingMark && !tail.isEmpty() && isMinus(tail.first()));
+
+    QString digits = number.toString();
+    while (!isDigit(digits.back())) digits.chop(1);
+    // ".50" is half; the mark of "kr.50" belongs to the word.
+    if (!lead.isEmpty() && isMark(lead.last()) && !(lead.size() > 1 && lead[lead.size() - 2].isLetter()))
+        digits.prepend(QStringLiteral("0") + lead.last());
+    const double value = parseNum(digits);
+    return negative ? -value : value;
+}
