@@ -213,7 +213,8 @@ private:
         if (change.key == settingsKey && m_store.lockEnabled())
             merged = allowedSettings(m_store.settings(), merged, change.person);
         if (before.isNull() && !current.isNull()) merged = withAmountsOf(list, merged, current);
-        m_amounts.merged(change.key, {before}, version, current, merged);
+        const bool wasLost = journal.versionAt(change.key, change.base).isNull();
+        m_amounts.merged(change.key, {before}, version, current, merged, wasLost ? before : QByteArray());
         return {change.key, here, merged};
     }
 

@@ -22,10 +22,10 @@ MovedAmounts AmountCorrections::movedBy(const QString& collection, const RecordV
 }
 
 void AmountCorrections::merged(const RecordKey& key, const RecordVersion& before, const RecordVersion& theirs,
-                               const QByteArray& main, const QByteArray& merged) {
-    if (before.json.isNull() && !merged.isNull() && holdsAmounts(key.collection))
+                               const QByteArray& main, const QByteArray& merged, const QByteArray& lost) {
+    if ((before.json.isNull() || main.isNull()) && !merged.isNull() && holdsAmounts(key.collection))
         m_begins[key.id] = main.isNull() ? Begin::theirs : Begin::main;
-    m_steps << Step{key.collection, {main}, theirs, {merged, {}, main}};
+    m_steps << Step{key.collection, {main}, theirs, {merged, {}, main}, {lost}};
     expected(key.collection, before, theirs, main, merged);
 }
 
@@ -66,6 +66,7 @@ MovedAmounts AmountCorrections::amounts() const {
         const MovedAmounts merged = movedBy(step.collection, step.merged);
         add(merged - movedBy(step.collection, step.main), Begin::main);
         add(merged - movedBy(step.collection, step.theirs), Begin::theirs);
+        add(movedBy(step.collection, step.lost), Begin::theirs);
     }
     return all;
 }

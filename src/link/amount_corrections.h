@@ -15,9 +15,10 @@ class AmountCorrections {
 public:
     explicit AmountCorrections(const AppStore& store) : m_store(store) {}
 
-    /// `theirs` was made on `before` and merged with `main` into `merged`.
+    /// `theirs` was made on `before` and merged with `main` into `merged`. `lost` is `before` where the main computer had lost
+    /// that when `theirs` was made: a part, customer or gift card that it lost as well comes without what that moved.
     void merged(const RecordKey& key, const RecordVersion& before, const RecordVersion& theirs, const QByteArray& main,
-                const QByteArray& merged);
+                const QByteArray& merged, const QByteArray& lost = {});
     /// `theirs` was made on `before` and stays as it is: the main computer has no such document.
     void kept(const QString& collection, const RecordVersion& before, const RecordVersion& theirs);
     /// A merge was counted on that the main computer never made.
@@ -40,7 +41,7 @@ private:
     };
     struct Step {
         QString collection;
-        RecordVersion main, theirs, merged;
+        RecordVersion main, theirs, merged, lost = {};
     };
     MovedAmounts movedBy(const QString& collection, const RecordVersion& document) const;
     Begin beginOf(MovedAmounts::Kind kind, const QString& id) const;

@@ -2,7 +2,9 @@
 #include "link/amount_corrections.h"
 #include "link/main_session.h"
 #include "link/media_exchange.h"
+#include "link/message.h"
 #include "link/numbering.h"
+#include "util/json.h"
 #include "util/worker.h"
 
 // A main computer may lose its data file and still have its journal, which knows the last version of every record.
@@ -11,13 +13,18 @@ bool MainSync::dataMissing() const {
     return m_store.unreadable() || (m_store.data().link.isEmpty() && !m_journal.entries().isEmpty());
 }
 
-/// AppStore::importBackup() notes it so.
-bool MainSync::isRestored() const { return m_store.data().link == "{}" && !m_journal.entries().isEmpty(); }
+/// A backup doesn't tell what is taken and not in the journal yet.
+bool MainSync::isRestored() const {
+    const QByteArray& link = m_store.data().link;
+    return !link.isEmpty() && !link.startsWith("{\"taken\"") && !m_journal.entries().isEmpty();
+}
 
 void MainSync::bringBack() {
     if (!dataMissing() && !isRestored()) return;
     if (m_store.hasDemoData()) m_store.removeDemoData();
     const ShopData found = m_store.data();
+    if (const qint64 shared = lastSharedWith(found); shared > 0) return bringTogether(found, shared);
+
     AmountCorrections moved(m_store);
     QList<RecordEdit> documents, holders;  // that the journal never had, as of a new shop that was begun meanwhile
     for (const RecordEdit& edit : editsBetween(m_published, found)) {
@@ -36,6 +43,42 @@ void MainSync::bringBack() {
         putRecords(data, holders);  // with the amounts that these documents left
         data.link = takenText();
     });
+    m_store.log(tr("The shop's data was brought back from the shop network"));
+    m_store.arrived();
+}
+
+/// The journal's last entry that a restored backup knows too, where the backup knows others that the journal lost: an older copy
+/// of the folder was put back after that backup was made. 0: the journal goes on from the backup.
+qint64 MainSync::lastSharedWith(const ShopData& backup) const {
+    if (!isRestored()) return 0;
+    const QList<qint64> rows = Message{parseJson(std::string_view(backup.link)).as_object(), {}}.numbers("journal");
+    const qint64 shared = rows.size() < 2 || m_journal.reaches(rows[1]) ? 0 : m_journal.lastSharedWith(rows);
+    return m_journal.remembers(shared) ? shared : 0;
+}
+
+/// What the backup has beyond that entry is merged with what the journal has, as if another PC had done it.
+void MainSync::bringTogether(const ShopData& backup, qint64 shared) {
+    const DateTime at = backup.savedAt.value_or(DateTime::now()).toUtc();
+    QList<RecordChange> changes;
+    for (const RecordEdit& edit : editsBetween(lastWord(shared).records, backup))
+        changes << RecordChange{.key = edit.key,
+                                .json = edit.now,
+                                .before = edit.before,
+                                .last = edit.now.isNull() ? edit.before : QByteArray(),
+                                .base = shared,
+                                .at = at,
+                                .person = m_store.actor()};
+    ShopData all = m_published;
+    all.settings.takeFields(FieldRule::OwnPc, backup.settings);
+    raiseCounters(all.settings, countersOf(backup.settings));
+    m_store.apply(std::move(all));
+    try {
+        accept("backup", m_store.pcName(), changes);
+    } catch (...) {  // it comes again
+        m_store.apply(backup);
+        throw;
+    }
+    m_store.editRecords([&](ShopData& data) { data.link = takenText(); });
     m_store.log(tr("The shop's data was brought back from the shop network"));
     m_store.arrived();
 }

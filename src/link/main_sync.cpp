@@ -1,5 +1,6 @@
 #include "link/main_sync.h"
 
+#include "link/message.h"
 #include "models/json_read.h"
 #include "util/json.h"
 #include "util/json_writer.h"
@@ -68,6 +69,7 @@ QByteArray MainSync::takenText() const {
         out.endObject();
     }
     out.endArray();
+    write(out.key("journal"), m_journal.latestRows());
     out.endObject();
     return out.take();
 }
@@ -102,8 +104,8 @@ std::function<MainSync::Found()> MainSync::search(DateTime at) {
             const RecordChange* latest = journal.latest(key);
             RecordChange change{
                 .key = key, .json = text, .base = latest ? latest->seq : 0, .at = when, .person = person, .pcId = pcId};
-            if (text.isNull() && latest && !latest->json.isNull())
-                if (change.json = deleted.value(key, latest->json); change.json != latest->json) found.changes << change;
+            if (const QByteArray known = latest ? latest->json : QByteArray(); text.isNull() && (!latest || !known.isNull()))
+                if (change.json = deleted.value(key, known); change.json != known) found.changes << change;
             change.json = text;
             found.changes << change;
         };

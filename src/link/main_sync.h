@@ -97,6 +97,8 @@ private:
     class Delivery;
 
     bool isRestored() const;
+    qint64 lastSharedWith(const ShopData& backup) const;
+    void bringTogether(const ShopData& backup, qint64 shared);
     void noteDeletions();
     bool wasTaken(const QString& pcId, const RecordChange& change) const;
     QByteArray stateToSave() const;

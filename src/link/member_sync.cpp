@@ -18,6 +18,11 @@ RecordChange changeIn(const json::object& object, const char* key) {
     return change && change->is_object() ? RecordChange::fromJson(change->get_object()) : RecordChange();
 }
 
+/// Whether this is a record that this version of the program can hold.
+bool isKnown(const RecordChange& change) {
+    return isSynced(change.key) && (change.json.isNull() || !ownForm(change.key, change.json).isNull());
+}
+
 }  // namespace
 
 MemberSync::MemberSync(AppStore& store, const QString& pcId) : m_store(store), m_pcId(pcId) {
@@ -160,6 +165,36 @@ class MemberSync::Arrivals {
 public:
     explicit Arrivals(MemberSync& sync) : m_sync(sync), m_corrections(sync.m_store) {}
 
+    /// A main computer that lost a part, customer or gift card takes documents that move it before it hears of it again. So the
+    /// PC that brings it does that here, following what the main computer did in its order.
+    void followHolders(const QList<RecordChange>& changes, bool underway) {
+        const auto& all = m_sync.m_open;
+        QSet<RecordKey> holders;  // that the main computer lacks
+        for (auto open = all.begin(); open != all.end(); ++open)
+            if (holdsAmounts(open.key().collection) && (open->confirmed.isNull() || open->isGone)) holders << open.key();
+        RecordTexts texts(m_sync.m_store.data());
+        QHash<RecordKey, QByteArray> known;
+        for (const RecordChange& change : changes) {
+            if (holders.isEmpty()) return;
+            const bool isOurs = change.pcId == m_sync.m_pcId;
+            if (holders.remove(change.key) && !isOurs) m_ofHolders.remove(change.key);
+            if (!isKnown(change)) continue;
+            const auto open = all.constFind(change.key);
+            const bool isOpen = open != all.constEnd();
+            if (!known.contains(change.key))
+                known[change.key] = !isOpen ? texts.find(change.key) : open->isGone ? QByteArray() : open->confirmed;
+            const QByteArray now = ownForm(change.key, change.json), before = std::exchange(known[change.key], now);
+            // With what was pushed it sees to that itself.
+            if (isOurs || now == before || (isOpen && (now.isNull() || (underway && open->sent)))) continue;
+            AmountCorrections moved(m_sync.m_store);
+            moved.changed(change.key.collection, before, now);
+            moved.amounts().each([&](MovedAmounts::Kind kind, const QString& id, double amount) {
+                if (const RecordKey holder = holderOf(kind, id); holders.contains(holder))
+                    m_ofHolders[holder].add(kind, id, amount);
+            });
+        }
+    }
+
     /// A record's new version, in the middle of a session.
     void take(const RecordKey& key, const Answer& answer) {
         const auto open = m_sync.m_open.find(key);
@@ -209,15 +244,15 @@ public:
         RecordTexts texts(m_sync.m_store.data());
         for (auto open = m_sync.m_open.begin(); open != m_sync.m_open.end(); ++open) {
             const QString& list = open.key().collection;
-            if (!open->isGone || open->confirmed.isNull() || !holdsAmounts(list)) continue;
+            if (!open->isGone || !holdsAmounts(list)) continue;
             const QByteArray own = std::exchange(open->own.json, withAmountsOf(list, open->own.json, texts.find(open.key())));
-            open->confirmed = mergeRecord(list, own, open->own, {open->confirmed});
+            if (!open->confirmed.isNull()) open->confirmed = mergeRecord(list, own, open->own, {open->confirmed});
             put(open.key(), open->own.json);
         }
     }
 
     void keepOrder() { m_moved.clear(); }
-    bool isEmpty() const { return m_inOrder.isEmpty() && m_corrections.amounts().isEmpty(); }
+    bool isEmpty() const { return m_inOrder.isEmpty() && m_corrections.amounts().isEmpty() && m_ofHolders.isEmpty(); }
 
     /// Into the store; `all` takes the place of its records first.
     void apply(std::optional<ShopData> all = {}) {
@@ -234,6 +269,7 @@ public:
         // Edits of this PC, which the others are to hear of.
         if (!all) keepNamed(before);
         store.move(m_corrections.amounts());
+        moveHolders();
         m_sync.moveAside(before);
         m_sync.settleAside();
         settleArrivals(store, before);
@@ -243,6 +279,26 @@ public:
 
 private:
     using OpenRecord = QHash<RecordKey, Open>::iterator;
+
+    RecordKey holderOf(MovedAmounts::Kind kind, const QString& id) const {
+        if (kind == MovedAmounts::Kind::stock) return {"items", id};
+        if (kind != MovedAmounts::Kind::giftCard) return {"customers", id};
+        const GiftCard* card = m_sync.m_store.giftCardByCode(id);
+        return {"giftCards", card ? card->id : QString()};
+    }
+
+    void moveHolders() {
+        AppStore& store = m_sync.m_store;
+        for (auto holder = m_ofHolders.begin(); holder != m_ofHolders.end(); ++holder) {
+            const RecordKey& key = holder.key();
+            const QByteArray before = RecordTexts(store.data()).find(key);
+            store.move(*holder);
+            const auto open = m_sync.m_open.find(key);
+            // Should another PC bring it first, that one has done the same.
+            if (open != m_sync.m_open.end() && open->isGone && !open->confirmed.isNull())
+                open->confirmed = mergeRecord(key.collection, before, {RecordTexts(store.data()).find(key)}, {open->confirmed});
+        }
+    }
 
     /// What somebody deleted while another PC used it stays: a main computer of an earlier version doesn't see to that.
     void keepNamed(const ShopData& before) {
@@ -313,16 +369,8 @@ private:
     QHash<RecordKey, QByteArray> m_arrived;
     QList<RecordKey> m_inOrder;
     QSet<RecordKey> m_moved;
+    QHash<RecordKey, MovedAmounts> m_ofHolders;
 };
-
-namespace {
-
-/// Whether this is a record that this version of the program can hold.
-bool isKnown(const RecordChange& change) {
-    return isSynced(change.key) && (change.json.isNull() || !ownForm(change.key, change.json).isNull());
-}
-
-}  // namespace
 
 /// The main computer has all edits of this PC up to `takenUpTo`: each push brings all that there are. Those that were never
 /// sent get later times: a clock may have been set back, or a copy of this PC be at work.
@@ -385,6 +433,7 @@ void MemberSync::resume(const QList<RecordChange>& changes, qint64 seq) {
             answers[open.key()] = {{open->isGone ? QByteArray() : open->confirmed}, takenUpTo};
         }
     Arrivals arrivals(*this);
+    arrivals.followHolders(changes, false);
     for (const RecordKey& key : inOrder) arrivals.resume(key, answers[key]);
     resumed();
     m_lastSeq = std::max(m_lastSeq, seq);
@@ -409,7 +458,7 @@ void MemberSync::resumeWith(ShopData all, qint64 seq, const QStringList& taken, 
     Arrivals arrivals(*this);
     RecordTexts texts(all);
     const bool lacksEdited = std::ranges::any_of(m_open.keys(), [&](const RecordKey& key) {
-        return holdsAmounts(key.collection) && !m_open[key].confirmed.isNull() && texts.find(key).isNull();
+        return holdsAmounts(key.collection) && (isMember || !m_open[key].confirmed.isNull()) && texts.find(key).isNull();
     });
     const MovedAmounts lost = lacksEdited ? movedSince(all) : MovedAmounts();  // this reads all that differs
     for (const RecordKey& key : m_open.keys()) {
@@ -430,6 +479,7 @@ void MemberSync::resumeWith(ShopData all, qint64 seq, const QStringList& taken, 
 int MemberSync::receive(const QList<RecordChange>& changes, const QStringList& acknowledged, const QStringList& refused) {
     findEdits();
     Arrivals arrivals(*this);
+    arrivals.followHolders(changes, m_underway);
     for (const RecordChange& change : changes) {
         if (change.seq > m_lastSeq) Journal::addTo(m_rows, m_lastSeq = change.seq);
         if (!isKnown(change)) continue;

@@ -45,9 +45,12 @@ struct ElementKey {
     }
 };
 
-bool isAnonymised(const json::object& customer) {
-    const json::value* mark = customer.if_contains("anonymised");
-    return mark && mark->is_bool() && mark->get_bool();
+/// Whether this customer, or who typed this self check-in, was anonymised.
+bool isAnonymised(const QString& collection, const json::object& person) {
+    if (collection == "selfCheckIns")  // nobody sends one without a phone or an e-mail
+        return models::text(person.if_contains("phone")).isEmpty() && models::text(person.if_contains("email")).isEmpty();
+    const json::value* mark = person.if_contains("anonymised");
+    return collection == "customers" && mark && mark->is_bool() && mark->get_bool();
 }
 
 bool same(const json::value* a, const json::value* b) { return a && b ? *a == *b : a == b; }
@@ -246,8 +249,9 @@ QByteArray mergeRecord(const QString& collection, const QByteArray& before, cons
     if (collection == "jobs") job.emplace(origin, JobMerge::Side{t.get_object(), theirs}, JobMerge::Side{m.get_object(), main});
     json::object merged = onlyTheirs ? t.get_object() : merge.objects(fields, origin, t.get_object(), m.get_object());
     if (job) job->settle(merged);
-    if (collection == "customers" && (isAnonymised(t.get_object()) || isAnonymised(m.get_object()))) {
-        const json::object& anonymous = isAnonymised(m.get_object()) ? m.get_object() : t.get_object();
+    const bool isMainAnonymous = isAnonymised(collection, m.get_object());
+    if (isMainAnonymous || isAnonymised(collection, t.get_object())) {
+        const json::object& anonymous = isMainAnonymous ? m.get_object() : t.get_object();
         for (const auto& [key, rules, elements] : fields) {
             if (!(rules & FieldRule::Personal)) continue;
             if (const json::value* value = anonymous.if_contains(key))
@@ -255,7 +259,7 @@ QByteArray mergeRecord(const QString& collection, const QByteArray& before, cons
             else
                 merged.erase(key);
         }
-        merged["anonymised"] = true;
+        if (collection == "customers") merged["anonymised"] = true;
     }
     return jsonText(merged);
 }

@@ -101,6 +101,13 @@ ShopData readText(std::string_view text, bool& isShop) {
 
 }  // namespace
 
+QByteArray placeInJournal(const QByteArray& link) {
+    if (link.isEmpty()) return {};
+    const json::value kept = parseJson(std::string_view(link));
+    const json::value* rows = kept.is_object() ? kept.get_object().if_contains("journal") : nullptr;
+    return rows ? jsonText(json::object{{"journal", *rows}}) : QByteArray();
+}
+
 bool holdsRecords(const ShopData& data) {
     bool any = false;
     ShopData::eachList(data, [&](const char*, const auto& list) {
@@ -174,7 +181,8 @@ void write(JsonWriter& out, const ShopData& data, bool secrets, WriteList writeL
     out.key("device").value(data.pcName);
     out.key("deviceId").value(data.pcId);
     out.key("writeId").value(data.writeId);
-    if (secrets && !data.link.isEmpty()) out.key("link").raw(std::string_view(data.link));
+    if (const QByteArray link = secrets ? data.link : placeInJournal(data.link); !link.isEmpty())
+        out.key("link").raw(std::string_view(link));
     out.key("settings");
     toJson(out, data.settings, secrets);
     ShopData::eachList(data, [&](std::string_view key, const auto& list) {

@@ -77,6 +77,9 @@ struct ShopData {
 /// Whether there is anything that somebody recorded; a log of nothing is nothing.
 bool holdsRecords(const ShopData& data);
 
+/// Of what the shop network keeps with the records, only how far they had come in the main computer's journal.
+QByteArray placeInJournal(const QByteArray& link);
+
 /// Reads a data file record by record. Whatever is missing or wrong inside takes its default;
 /// a text that is no JSON object throws JsonError (util/json.h).
 /// `isShop` tells whether there is a list of customers, which no data file lacks.

@@ -64,8 +64,8 @@ QCoro::Task<> AppStore::exportBackup(QString path, BackupOptions options) {
     if (!here) co_return;
 
     const bool record = options.record && (options.force || !savingStopped());
-    const ShopData snapshot =
-        options.part ? std::move(*options.part) : m_data;  // stays here: only the UI thread lets go of records
+    ShopData snapshot = options.part ? std::move(*options.part) : m_data;  // stays here: only the UI thread lets go of records
+    if (m_linkState && !options.part) snapshot.link = m_linkState();
     const QByteArray identity = options.secrets && m_mainIdentity ? m_mainIdentity() : QByteArray();
     bool isElsewhere = false;
     const bool isPart = bool(std::exchange(options.part, {}));
@@ -183,12 +183,13 @@ QCoro::Task<> AppStore::replaceAll(ShopData restored) {
     const bool wasUnsaved = hasUnsaved();
     const QString signedIn = m_signedIn;
     const QStringList mediaToDelete = std::exchange(m_mediaToDelete, {});
+    const QByteArray place = placeInJournal(restored.link);
     keepSecrets(restored, m_data);
     // Numbers that this PC gave out since the backup are on paper somewhere.
     if (areOfOnePc(restored, m_data)) raiseCounters(restored.settings, countersOf(m_data.settings));
     restored.settings.lastBackupAt = DateTime::now();  // all that is here now is in that file
     apply(std::move(restored));
-    if (m_data.link.isEmpty()) m_data.link = "{}";  // the shop network adds what it knows since
+    if (m_data.link.isEmpty()) m_data.link = place.isEmpty() ? "{}" : place;  // the shop network adds what it knows since
     changed();
     m_mediaToDelete.clear();  // the records alone may be restored, and those from before once more
     const bool saved = co_await flush();

@@ -85,6 +85,7 @@ protected:
     QMap<QString, QString> m_anonymised;  ///< their customers' ids, by the name
     QSet<QString> m_deletedVisitors, m_lostFiles;
     QSet<QString> m_lostCustomers;  ///< with the main computer's folder: one that comes back may have a name that was lost
+    std::chrono::seconds m_fastest{};  ///< clock of all
     bool m_forgot = false;          ///< a main computer went on without what members had sent to it, or to its twin
 };
 
@@ -458,7 +459,8 @@ void RandomNetwork::happen() {
         else if (how < 19)
             putBack(pc);
         else if (how < 21)
-            await(m_shop.main->exportBackup(m_backups.filePath(QString::number(m_backupsMade++) + ".zip"), {.record = false}));
+            m_shop.main.publish(), await(m_shop.main->exportBackup(m_backups.filePath(QString::number(m_backupsMade++) + ".zip"),
+                                                                   {.record = false}));
         else if (how < 23)
             loseData(oneMain());
         else
@@ -468,7 +470,7 @@ void RandomNetwork::happen() {
         pc.diskFull = !pc.diskFull;
         // Somebody sets a clock: not just after a power cut, when that PC has yet to learn what it did last.
         if (member.line && member.line->welcomed && member.save())
-            member.ahead = maybe(20) ? std::chrono::hours(24) : std::chrono::seconds(below(200));
+            m_fastest = std::max(m_fastest, member.ahead = maybe(20) ? std::chrono::hours(24) : std::chrono::seconds(below(200)));
     }
 }
 
@@ -548,6 +550,7 @@ void RandomNetwork::checkPapers() {
 void RandomNetwork::checkNames() {
     if (m_forgot) return;
     const ShopData& data = m_shop.main->data();
+    ShopNetwork::ahead = m_fastest;  // there a visit was over when its customer was deleted
     for (const RecordKey& key : lackingFor(data, data))
         if (key.id != "none") ADD_FAILURE() << qPrintable(key.name()) << " is missing";
 }
@@ -579,7 +582,8 @@ void RandomNetwork::checkPrivacy() {
     for (auto visitor = m_anonymised.begin(); visitor != m_anonymised.end(); ++visitor) {
         const Customer* customer = m_shop.main->customer(*visitor);
         const auto isSame = [&](const auto& other) { return other.name == visitor.key(); };  // made of the same check-in
-        const auto waits = [&](const SelfCheckIn& checkIn) { return isSame(checkIn) && checkIn.isWaiting(); };  // again
+        // Again, or did until it was dismissed: that may be somebody else.
+        const auto waits = [&](const SelfCheckIn& checkIn) { return isSame(checkIn) && checkIn.jobId.isEmpty(); };
         if (customer && customer->anonymised && !m_deletedVisitors.contains(visitor.key()) &&
             !m_lostCustomers.contains(*visitor) && std::ranges::none_of(m_shop.main->customers(), isSame) &&
             std::ranges::none_of(m_shop.main->selfCheckIns(), waits))

@@ -40,6 +40,9 @@ const Case cases[] = {
     {"a word that both wrote anew", "jobs", "{'problem':'It is wet.'}", "{'problem':'It is loud.'}", "{'problem':'It is hot.'}",
      "{'problem':'It is hot, loud.'}", true},
 
+    {"a check-in whose customer was anonymised, edited on a PC that never had it from there", "selfCheckIns", "",
+     "{'name':'Cleo','phone':'1','dismissed':true}", "{'name':'Deleted customer','phone':'','email':'','jobId':'j'}",
+     "{'name':'Deleted customer','phone':'','email':'','jobId':'j','dismissed':true}", true},
     {"a customer anonymised on one PC and edited on another", "customers", "{'name':'Cleo','phone':'1'}",
      "{'name':'Cleo','phone':'2','credit':5.0}", "{'name':'Deleted customer','phone':'','anonymised':true}",
      "{'name':'Deleted customer','phone':'','anonymised':true,'credit':5.0}", true},

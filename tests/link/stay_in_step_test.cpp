@@ -180,6 +180,28 @@ TEST_F(StayInStep, ARestoreAfterTheDataWasLostTakesNothingBack) {
     EXPECT_EQ(main->sales().size(), 0);
 }
 
+TEST_F(StayInStep, ABackupBringsWhatAnOlderFolderLostBeforeTheDataWas) {
+    const QString job = main->createJob("anna", {}, "Broken").id;
+    shop.settle();
+    main.keepCopy();
+    main->addItemToJob(job, "cable");
+    main.publish();
+    const QTemporaryDir stick;
+    const QString backup = stick.filePath("backup.zip");
+    await(main->exportBackup(backup, {.record = false}));
+    main.putBack();
+    main->addNote(job, "Called");
+    sell(main, 4);
+    main.publish();
+    loseData(main, {});
+    await(main->importBackup(backup));
+    shop.settle();
+    expectAllAgree();
+    EXPECT_EQ(main->job(job)->lineItems.size(), 1);
+    EXPECT_EQ(main->job(job)->notes.last().text, "Called");
+    EXPECT_EQ(main->item("cable")->stock, 5);
+}
+
 TEST_F(StayInStep, ANewShopInPlaceOfTheLostOneGetsItsRecordsBack) {
     const QString old = main->createJob("anna", {}, "Broken").id;
     shop.settle();
@@ -527,6 +549,46 @@ TEST_F(StayInStep, AGiftCardThatComesAfterItsPaymentHasWhatIsLeft) {
     expectAllAgree();
     EXPECT_EQ(main->job(job)->payments.size(), 1);
     EXPECT_EQ(main->giftCardByCode(card)->balance, 40);
+}
+
+TEST_F(StayInStep, ALostGiftCardThatComesAfterItsPaymentHasWhatIsLeft) {
+    MemberPc& seller = *shop.members[1];
+    main.keepCopy();
+    shop.disconnect(seller);
+    const QString card = seller->sellGiftCard("Cash", 50).code;
+    seller.save();
+    seller.keepCopy();
+    shop.settle();
+    const QString job = main->createJob("anna", {}, "Broken").id;
+    main->addItemToJob(job, "cable");
+    main->payWithGiftCard(job, card);
+    shop.settle();
+    member->addNote(job, "Tested");
+    main.putBack();
+    seller.putBack();
+    shop.settle();
+    expectAllAgree();
+    EXPECT_EQ(main->job(job)->payments.size(), 1);
+    EXPECT_EQ(main->giftCardByCode(card)->balance, 40);
+}
+
+TEST_F(StayInStep, WhoWasDeletedInAnHourThatAPowerCutTookComesBackWithNewWork) {
+    shop.replace(shop.members[0]);
+    MemberPc& fresh = *shop.members[0];
+    fresh->upsertCustomer({.id = "ben", .name = "Ben"});
+    fresh.save();
+    fresh->deleteCustomer("ben");
+    shop.connect(fresh);
+    fresh.hear();
+    main.hear(fresh.line);
+    fresh.kill();
+    fresh.start();
+    ASSERT_TRUE(fresh->customer("ben"));
+    const QString job = fresh->createJob("ben", {}, "Wet").id;
+    shop.settle();
+    expectAllAgree();
+    EXPECT_TRUE(main->job(job));
+    EXPECT_TRUE(main->customer("ben"));
 }
 
 TEST_F(StayInStep, AJobThatComesBackBringsItsCustomer) {
