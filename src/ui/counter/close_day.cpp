@@ -35,7 +35,13 @@ private:
 /// Shows what a day took in, counts the drawer and closes the day; gives the record's id.
 class CloseDayDialog : public ShopScreenOf<ScreenWith<QString>> {
 public:
-    CloseDayDialog() { connect(&m_counted, &TextValue::changed, this, &Screen::rebuild); }
+    CloseDayDialog() {
+        connect(&m_counted, &TextValue::changed, this, &Screen::rebuild);
+        store().onChange(this, [this] {
+            m_uncounted = store().uncountedCash();
+            rebuild();
+        });
+    }
 
 protected:
     View build() override;
@@ -51,6 +57,7 @@ private:
 
     const QString m_cashUpId = newId();  // a second click closes nothing more
     DateTime m_day = DateTime::now();
+    std::map<DateTime, double> m_uncounted = store().uncountedCash();  // of a year: too much for every keystroke
     TextValue m_counted, m_note;
 };
 
@@ -75,7 +82,7 @@ View CloseDayDialog::day() {
                     type::small, color::warn};
     };
     QStringList uncounted;
-    for (const auto& [day, cash] : store().uncountedCash())
+    for (const auto& [day, cash] : m_uncounted)
         if (!sameDay(day, m_day)) uncounted.prepend(fmtDate(day) + " (" + fmtMoney(cash) + ')');
     const auto others = [&] {
         if (uncounted.size() > mostNamed) uncounted = uncounted.mid(0, mostNamed) << QStringLiteral("…");
