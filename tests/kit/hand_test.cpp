@@ -722,6 +722,29 @@ TEST_F(Hand, aPagesShortcutsWorkFromTheStart) {
     EXPECT_EQ(Navigator::of(&till).depth(), 0);
 }
 
+TEST(Shortcuts, areTheSameOnEachKeyboard) {
+    struct Page : Screen {
+        QString done;
+        Page() {
+            shortcut(Qt::CTRL | Qt::Key_1, [this] { done += "1"; });
+            shortcut(Qt::CTRL | Qt::Key_Return, [this] { done += "Enter"; });
+        }
+        View build() override { return Text{"Jobs"}; }
+    } page;
+    drive::show(page, {300, 100});
+    const auto press = [&](Qt::Key key, Qt::KeyboardModifiers more, quint32 native) {
+        page.done.clear();
+        QKeyEvent event(QEvent::KeyPress, key, Qt::ControlModifier | more, 0, native, 0);
+        QCoreApplication::sendEvent(&page, &event);
+        return page.done;
+    };
+    EXPECT_EQ(press(Qt::Key_1, {}, '1'), "1");
+    EXPECT_EQ(press(Qt::Key_Ampersand, {}, '1'), "1") << "in France";
+    EXPECT_EQ(press(Qt::Key_1, Qt::KeypadModifier, 0x61), "1");
+    EXPECT_EQ(press(Qt::Key_Enter, Qt::KeypadModifier, 0x0D), "Enter");
+    EXPECT_EQ(press(Qt::Key_2, {}, '2'), "");
+}
+
 TEST_F(Hand, theFocusGoesOnAtThePagesMainButtonNotOnItsWayBack) {
     auto* page = new Step;
     Navigator::of(&till).show(page, Place::Page, &till);

@@ -7,6 +7,9 @@
 
 namespace ui {
 
+/// The keys as shortcuts name them, whichever keyboard has them.
+QKeySequence keysMeant(const QKeyEvent& event);
+
 class KeysWidget : public QWidget {
 public:
     StackLayout box{this};

@@ -6,6 +6,7 @@
 #include "ui/kit/dialogs.h"
 #include "ui/kit/fields.h"
 #include "ui/kit/focus.h"
+#include "ui/kit/keys.h"
 #include "ui/kit/navigator.h"
 
 namespace ui {
@@ -93,13 +94,6 @@ bool Screen::event(QEvent* event) {
     // Larger text needs another layout.
     if (event->type() == QEvent::FontChange && m_built) rebuildWhenSeen();
     return Ground::event(event);
-}
-
-/// Ctrl and the key of the 1 are Ctrl+1, also where that key alone writes "&", as in France, and beside the arrows.
-static QKeySequence keysMeant(const QKeyEvent& event) {
-    const quint32 native = event.nativeVirtualKey();
-    const bool isDigit = event.modifiers() & Qt::ControlModifier && native >= Qt::Key_0 && native <= Qt::Key_9;
-    return QKeyCombination(event.modifiers() & ~Qt::KeypadModifier, isDigit ? Qt::Key(native) : Qt::Key(event.key()));
 }
 
 void Screen::keyPressEvent(QKeyEvent* event) {

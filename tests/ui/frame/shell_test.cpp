@@ -120,11 +120,6 @@ TEST_F(ShellTest, keysLeadToPagesAndToggleTheSidebar) {
     EXPECT_EQ(currentDestination(), Destination::jobs);
     press(Qt::Key_Comma);
     EXPECT_EQ(currentDestination(), Destination::settings);
-    press(Qt::Key_4, Qt::KeypadModifier);
-    EXPECT_EQ(currentDestination(), Destination::customers);
-    QKeyEvent french(QEvent::KeyPress, Qt::Key_ParenLeft, Qt::ControlModifier, 6, '5', 0, "(");
-    QCoreApplication::sendEvent(window->focusWidget(), &french);
-    EXPECT_EQ(currentDestination(), Destination::devices);
 
     press(Qt::Key_S, Qt::ShiftModifier);
     EXPECT_TRUE(uiPrefs().sidebarHidden());
