@@ -37,10 +37,7 @@ class CloseDayDialog : public ShopScreenOf<ScreenWith<QString>> {
 public:
     CloseDayDialog() {
         connect(&m_counted, &TextValue::changed, this, &Screen::rebuild);
-        store().onChange(this, [this] {
-            m_uncounted = store().uncountedCash();
-            rebuild();
-        });
+        store().onChange(this, [this] { m_uncounted = store().uncountedCash(); });
     }
 
 protected:
