@@ -16,6 +16,16 @@ using namespace ui;
 
 namespace {
 
+/// Another start of the program. What QThread::create() makes doesn't link for Windows.
+class Start : public QThread {
+public:
+    explicit Start(std::function<void()> work) : m_work(std::move(work)) {}
+    void run() override { m_work(); }
+
+private:
+    const std::function<void()> m_work;
+};
+
 /// Runs the whole program on a home folder of its own.
 class ProgramTest : public testing::Test {
 protected:
@@ -128,9 +138,9 @@ TEST_F(ProgramTest, startedTwiceItShowsTheWindowThatIsOpen) {
     run([](QWidget& window) {
         window.showMinimized();
         bool isFirst = true;
-        const std::unique_ptr<QThread> second(QThread::create([&] { isFirst = Desktop().takeDoor(); }));
-        second->start();
-        EXPECT_TRUE(drive::waitUntil([&] { return second->isFinished(); }));
+        Start second([&] { isFirst = Desktop().takeDoor(); });
+        second.start();
+        EXPECT_TRUE(drive::waitUntil([&] { return second.isFinished(); }));
         EXPECT_FALSE(isFirst);
         EXPECT_FALSE(window.isMinimized());
         window.close();
@@ -141,9 +151,9 @@ TEST_F(ProgramTest, startedTwiceItShowsTheWindowThatIsOpen) {
 TEST_F(ProgramTest, ofStartsAtTheSameMomentOneOpensTheDataAndTheOthersWaitForItsWindow) {
     constexpr int kStarts = 8;
     std::atomic_int first = 0, others = 0, opened = 0;
-    std::vector<std::unique_ptr<QThread>> starts;
+    std::vector<std::unique_ptr<Start>> starts;
     for (int i = 0; i < kStarts; ++i) {
-        starts.emplace_back(QThread::create([&] {
+        starts.push_back(std::make_unique<Start>([&] {
             Desktop run;
             if (!run.takeDoor()) return void(++others);
             ++first;
