@@ -34,7 +34,8 @@ constexpr Words vocabulary[] = {
     {Meaning::lastName,
      "surname efternavn etternavn efternamn achternaam familienaam nachname familienname cognome apellido apellidos nazwisko"},
     {Meaning::contact,
-     "contact contacto contatto kontakt kontaktowa ansprechpartner interlocuteur referent referens referente att attn attention"},
+     "contact contacto contatto kontakt kontaktowa ansprechpartner interlocuteur referent referens referente att attn attention "
+     "tav"},
     {Meaning::email, "email epost mail courriel correo"},
     {Meaning::phone, "phone ph telephone telefon telefoon telefono telefonu tel tlf puhelin"},
     {Meaning::mobile, "mobile mobil mobiel movil cell cellphone cellulare portable handy mob gsm whats komorkowy komorka"},
@@ -61,7 +62,8 @@ constexpr Words vocabulary[] = {
      "dispositivi urzadzenie urzadzenia dispozitiv dispozitive"},
     {Meaning::variant,
      "variant variante varianter varianten variants variation colour color farve farge farg farbe kleur couleur colore culoare "
-     "kolor size storrelse storlek grosse maat taille talla taglia marime rozmiar"},
+     "kolor size storrelse storlek grosse maat taille talla taglia marime rozmiar quality grade qualitat kvalitet "
+     "qualite kwaliteit calidad qualita jakosc calitate"},
     {Meaning::service,
      "service services ydelse dienstleistung leistung prestation dienst tjanst tjeneste servicio servizio usluga serviciu "
      "repair repairs reparation reparations reparationer reparatur reparaturen reparatie reparaties reparatii reparacion "

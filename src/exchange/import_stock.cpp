@@ -139,18 +139,23 @@ void nameByParts(QList<HeadingMatch<StockImport::Field>>& matches) {
     }
 }
 
-/// Covers of one name are told apart by "Colour" and "Size".
+bool hasOneNameTwice(const Table& table, const QList<StockImport::Field>& fields) {
+    QSet<QString> names;
+    return std::ranges::any_of(table.sliced(1), [&](const QStringList& row) {
+        const QString key = textKey(ImportedRow(row, fields).joined(StockImport::Field::name));
+        if (key.isEmpty()) return false;
+        const qsizetype before = names.size();
+        names << key;
+        return names.size() == before;
+    });
+}
+
+/// Covers of one name are told apart by "Colour" and "Size", and repairs of one phone by what describes them.
 void nameByVariants(const Table& table, QList<HeadingMatch<StockImport::Field>>& matches) {
     using enum StockImport::Field;
-    const QList<StockImport::Field> fields = fieldsOf(matches);
-    QSet<QString> names;
-    qsizetype named = 0;
-    for (const QStringList& row : table.sliced(1))
-        if (const QString key = textKey(ImportedRow(row, fields).joined(name)); !key.isEmpty()) {
-            names << key;
-            ++named;
-        }
-    rename(matches, variant, names.size() < named ? name : ignore);
+    rename(matches, variant, hasOneNameTwice(table, fieldsOf(matches)) ? name : ignore);
+    const bool isNumbered = hasField(matches, sku) || hasField(matches, barcode);
+    if (!isNumbered && hasOneNameTwice(table, fieldsOf(matches))) rename(matches, description, name);
 }
 
 double priceOf(const ImportedRow<StockImport::Field>& row) {

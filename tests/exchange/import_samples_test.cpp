@@ -137,6 +137,7 @@ TEST(ImportedLists, NameEachRepairWithItsModel) {
         {"Reparation;iPhone 12;iPhone 13\nBatteri;kr. 699;799\n", {"Batteri iPhone 12|699", "Batteri iPhone 13|799"}},
         {"Modell;Preis\nA52;99\n", {"A52|99"}},
         {"Name;Farbe;Preis\nCover;rot;9\nCover;blau;9\n", {"Cover rot|9", "Cover blau|9"}},
+        {"Item,Description,Price\niPhone,Screen,9\niPhone,Battery,8\n", {"iPhone Screen|9", "iPhone Battery|8"}},
         {"Name;Farbe;Preis\nCover;rot;9\nKabel;blau;9\n", {"Cover|9", "Kabel|9"}},
         {"Model,Repair type,Price\niPhone 12,Screen,129\niPhone 12,Battery,69\n", {"iPhone 12 Screen|129", "iPhone 12 Battery|69"}},
         {"Artikel;EAN;Gr\303\266\303\237e;Gewicht\nKabel;5700000000017;2;30\n", {"Kabel|0"}},
