@@ -205,8 +205,12 @@ private:
         return Row{
             {oneLine(where.isEmpty() ? tr("No point selected") : where, type::section, where.isEmpty() ? color::dim : color::text)
                  .expand(),
-             next},
+             typeIn(), next},
             10};
+    }
+    View typeIn() {
+        return when(!m_meter.isManual(),
+                    [this] { return besideOther(tr("Type it in"), "dialpad", [this] { m_meter.choose("manual"); }); });
     }
     std::vector<Suggestion> find(const QString& text) {
         std::vector<Suggestion> found;
@@ -237,13 +241,12 @@ private:
     View keep() {
         const QString blocked = m_meter.blocked();
         const QString save = m_meter.goodBoard() ? tr("Save as a good board reading") : tr("Save reading");
-        const View type = when(!m_meter.isManual(),
-                               [this] { return besideOther(tr("Type it in"), "dialpad", [this] { m_meter.choose("manual"); }); });
+        const QString icon = m_place == BenchPlace::beside ? QString() : "save";  // the words need the room
         const Action act = [this] { m_meter.save(); };
-        const View button = m_meter.isDoubtful() ? View(OutlinedButton{blocked, act, "save"})
-                            : blocked.isEmpty()  ? View(Button{save, act, "save"})
-                                                 : View(Button{blocked, {}, "save"});
-        return Row{{View(button).expand(), type}, 8};
+        const View button = m_meter.isDoubtful() ? View(OutlinedButton{blocked, act, icon})
+                            : blocked.isEmpty()  ? View(Button{save, act, icon})
+                                                 : View(Button{blocked, {}, icon});
+        return Row{{View(button).expand(), when(!m_bench->isOnBoard, [this] { return typeIn(); })}, 8};
     }
     View keypad() {
         const auto key = [this](const QString& sign) {
