@@ -200,12 +200,15 @@ TEST(UnreadableData, comesBackFromTheNetworkAsTheMembersSay) {
 
     const AtDesk user(main);
     struct Desk : ui::Screen {
-        ui::View build() override { return ui::Column{}; }
+        ui::View build() override { return ui::networkPanel(); }
         ui::Flow tell() { co_await ui::showUnreadableData(this); }
     } desk;
     drive::show(desk, {800, 600});
-    desk.tell();
     ASSERT_TRUE(drive::waitUntil([&] { return drive::shows(desk, "Bring them back"); }));  // once the journal is read
+    EXPECT_FALSE(drive::shows(desk, "Add a device")) << "which would find nothing here";
+    drive::grab(desk, "network_without_data");
+    desk.tell();
+    drive::settle();
     drive::grab(desk, "unreadable_in_network");
     drive::click(desk, "Bring them back");
     EXPECT_TRUE(drive::waitUntil([&] { return ui::Navigator::of(&desk).depth() == 0; }));
