@@ -23,20 +23,23 @@ QDateTime clockTime(DateTime moment) { return QDateTime::fromMSecsSinceEpoch(mom
 
 /// Whether the older backup may go: the newer one is of the same shop, or there was none yet in the older.
 bool isSucceeded(const QString& older, const QString& newer) {
-    const QSet<QString> records = oldestRecordsIn(older);
-    return records.isEmpty() || records.intersects(oldestRecordsIn(newer));
+    const QSet<QString> records = beginningOf(older).oldestRecords;
+    return records.isEmpty() || records.intersects(beginningOf(newer).oldestRecords);
 }
 
 /// The automatic backups of one folder: those of this PC, where several PCs share it.
 class Series {
 public:
-    Series(const QString& folder, const QString& label, DateTime now)
-        : m_folder(folder), m_ending(label.isEmpty() ? ".zip" : "-" + label + ".zip"), m_now(clockTime(now)) {}
+    /// `last` is the last backup that the data knows of.
+    Series(const QString& folder, const QString& label, DateTime now, std::optional<DateTime> last)
+        : m_folder(folder), m_ending(label.isEmpty() ? ".zip" : "-" + label + ".zip"), m_now(now), m_last(last) {}
+    Series in(const QString& folder, const QString& label) const { return {folder, label, m_now, m_last}; }
 
     QString path() const { return m_folder.filePath(name()); }
 
     /// Before a new file takes today's name: one that holds far more, or another shop, gets another name, and stays.
     void makeWayFor(const QString& next) const {
+        keepLostWork();
         if (!QFile::exists(path())) return;
         if (QFileInfo(path()).size() > 2 * QFileInfo(next).size() || !isSucceeded(path(), next)) keep(name());
     }
@@ -44,12 +47,8 @@ public:
     /// Deletes the oldest, but none that holds far more than today's, nor the last one of a shop that was here before.
     /// One that cannot be read stays.
     void prune() const {
-        const QRegularExpression pattern("^" + kAuto + "\\d{4}-\\d{2}-\\d{2}" + QRegularExpression::escape(m_ending) +
-                                         "(\\.part)?\\z");
-        QStringList files = m_folder.entryList(QDir::Files, QDir::Name).filter(pattern);
-        for (const QString& leftover : files.filter(".part")) QFile::remove(m_folder.filePath(leftover));
-        files.removeIf([this](const QString& file) { return file.endsWith(".part") || file > name(); });
-
+        for (const QString& leftover : files(".part")) QFile::remove(m_folder.filePath(leftover));
+        const QStringList files = this->files();
         const qint64 enough = 2 * QFileInfo(path()).size();
         for (qsizetype i = 0; i + kKept < files.size(); ++i) {
             const QString file = m_folder.filePath(files[i]);
@@ -63,15 +62,31 @@ public:
     }
 
 private:
-    QString name() const { return kAuto + m_now.toString(kDate) + m_ending; }
+    QString name() const { return kAuto + clockTime(m_now).toString(kDate) + m_ending; }
+    /// Up to today's.
+    QStringList files(const QString& suffix = {}) const {
+        const QString ending = m_ending + suffix;
+        const QRegularExpression pattern("^" + kAuto + "\\d{4}-\\d{2}-\\d{2}" + QRegularExpression::escape(ending) + "\\z");
+        QStringList files = m_folder.entryList(QDir::Files, QDir::Name).filter(pattern);
+        files.removeIf([this, suffix](const QString& file) { return file > name() + suffix; });
+        return files;
+    }
+    /// An older backup was restored, or an older folder put back: the newest backup may be all that has the days since.
+    void keepLostWork() const {
+        const QStringList files = this->files();
+        if (files.isEmpty()) return;
+        const std::optional<DateTime> savedAt = beginningOf(m_folder.filePath(files.last())).savedAt;
+        if (savedAt && (!m_last || *savedAt > *m_last)) keep(files.last());
+    }
     void keep(const QString& file) const {
         const QString day = file.chopped(4).sliced(kAuto.size());
-        moveToFreeName(m_folder.filePath(file), m_folder.filePath("tinkerloft-kept-" + day + m_now.toString("_HHmmss")));
+        moveToFreeName(m_folder.filePath(file), m_folder.filePath("tinkerloft-kept-" + day + clockTime(m_now).toString("_HHmmss")));
     }
 
     const QDir m_folder;
     const QString m_ending;
-    const QDateTime m_now;
+    const DateTime m_now;
+    const std::optional<DateTime> m_last;
 };
 
 QString pcLabel(const QString& pcId) {
@@ -94,13 +109,13 @@ void copyFile(const QString& from, const Series& to) {
 }
 
 /// False when there should be a second copy and it could not be made.
-bool placeCopy(const Series& backups, const QString& folder, const QString& label, DateTime now) {
+bool placeCopy(const Series& backups, const QString& folder, const QString& label) {
     if (folder.isEmpty()) return true;
     const QString target = QFileInfo(folder).canonicalFilePath();
     if (target.isEmpty()) return false;  // a disk that isn't plugged in, for example
     if (target == QFileInfo(QFileInfo(backups.path()).path()).canonicalFilePath()) return true;
     try {
-        const Series copies(folder, label, now);
+        const Series copies = backups.in(folder, label);
         copyFile(backups.path(), copies);
         copies.prune();
         return true;
@@ -111,10 +126,10 @@ bool placeCopy(const Series& backups, const QString& folder, const QString& labe
 }
 
 /// Makes the copy of a backup that lacks one and whose folder is there. False while it is still missed.
-bool completedCopy(const Series& backups, const QString& folder, const QString& label, DateTime at, bool isMissed) {
+bool completedCopy(const Series& backups, const QString& folder, const QString& label, bool isMissed) {
     const bool canCopy = QFileInfo::exists(folder) && QFile::exists(backups.path());
-    const bool isThere = !isMissed && QFile::exists(Series(folder, label, at).path());
-    return canCopy && !isThere ? placeCopy(backups, folder, label, at) : !isMissed;
+    const bool isThere = !isMissed && QFile::exists(backups.in(folder, label).path());
+    return canCopy && !isThere ? placeCopy(backups, folder, label) : !isMissed;
 }
 
 }  // namespace
@@ -179,7 +194,7 @@ QCoro::Task<> AutoBackupRunner::completeCopy() {
     m_running = true;
     const auto copy = [=, backups = m_backups, label = pcLabel(m_store.pcId()), isMissed = m_store.copyMissed()] {
         try {
-            return completedCopy(Series(backups(), {}, *last), folder, label, *last, isMissed);
+            return completedCopy(Series(backups(), {}, *last, last), folder, label, isMissed);
         } catch (const FileError&) {
             return !isMissed;
         }
@@ -197,13 +212,13 @@ QCoro::Task<AutoBackupResult> AutoBackupRunner::run(DateTime now) {
     bool copied = false;
     std::exception_ptr error;
     try {
-        const Series backups(m_backups(), {}, now);
+        const Series backups(m_backups(), {}, now, m_store.settings().lastAutoBackupAt);
         const auto makeWay = [=](const QString& next) { backups.makeWayFor(next); };
         co_await m_store.exportBackup(backups.path(), {.record = false, .beforeReplacing = makeWay});
         if (!here) co_return AutoBackupResult::failed;
         copied = co_await onWorker([=, folder = m_copies(), label = pcLabel(m_store.pcId())] {
             backups.prune();
-            return placeCopy(backups, folder, label, now);
+            return placeCopy(backups, folder, label);
         });
     } catch (const std::exception&) {
         error = std::current_exception();

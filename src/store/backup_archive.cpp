@@ -179,9 +179,9 @@ ShopData unpackData(const Archive& archive, const QList<Entry>& entries, Allowan
     return parse(json);
 }
 
-/// Of the customers, devices, jobs and sales in a text that may break off.
-QSet<QString> idsIn(std::string_view json) {
-    QSet<QString> ids;
+/// From a text that may break off. The records are customers, devices, jobs and sales.
+BackupBeginning readBeginning(std::string_view json) {
+    BackupBeginning found;
     try {
         JsonStream in(json);
         in.expect('{');
@@ -190,19 +190,20 @@ QSet<QString> idsIn(std::string_view json) {
             in.expect(':');
             const bool isAsked = QStringList{"customers", "devices", "jobs", "sales"}.contains(key);
             if (!isAsked || !in.skip('[')) {
-                in.value();
+                const boost::json::value& value = in.value();
+                if (key == "savedAt") found.savedAt = models::localTime(&value);
                 continue;
             }
             if (in.skip(']')) continue;
             do {
                 const boost::json::value& record = in.value();
-                if (record.is_object()) ids << models::text(record.get_object().if_contains("id"));
+                if (record.is_object()) found.oldestRecords << models::text(record.get_object().if_contains("id"));
             } while (in.skip(','));
             in.expect(']');
         } while (in.skip(','));
     } catch (const JsonError&) {
     }
-    return ids;
+    return found;
 }
 
 /// Unpacks media on threads of its own, each with its own view of the archive.
@@ -342,7 +343,7 @@ ShopData readBackupData(const QString& path) {
     return unpackData(archive, archive.entries(), allowance);
 }
 
-QSet<QString> oldestRecordsIn(const QString& backup) {
+BackupBeginning beginningOf(const QString& backup) {
     constexpr int kBeginning = 16;  // pieces; a shop's customers come first, the oldest before the others
     try {
         const Archive archive(backup);
@@ -350,7 +351,7 @@ QSet<QString> oldestRecordsIn(const QString& backup) {
         if (const auto data = archive.find(kData))
             archive.read(
                 *data, [&](QByteArrayView piece) { beginning.append(piece); }, kBeginning);
-        return idsIn(withoutHalfSurrogates(std::string_view(beginning)));
+        return readBeginning(withoutHalfSurrogates(std::string_view(beginning)));
     } catch (const UnusableBackup&) {
         return {};
     }

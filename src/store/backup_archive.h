@@ -43,8 +43,13 @@ bool isPlainDataFile(const QString& path);  ///< by its ending
 ShopData unpackBackup(const QString& path, const QString& mediaDir, qint64 plenty = kPlenty);
 /// The data alone.
 ShopData readBackupData(const QString& path);
-/// The ids of the shop's oldest records, by which it is known again; none for what is no backup. Throws FileError.
-QSet<QString> oldestRecordsIn(const QString& backup);
+/// What tells which shop a backup is of, and how far it had come; nothing for what is no backup.
+struct BackupBeginning {
+    std::optional<DateTime> savedAt;
+    QSet<QString> oldestRecords;  ///< their ids
+};
+/// Without reading all of it. Throws FileError.
+BackupBeginning beginningOf(const QString& backup);
 
 /// What a backup tells of itself; one that cannot be read tells nothing.
 struct BackupFacts {

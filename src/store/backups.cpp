@@ -188,6 +188,7 @@ QCoro::Task<> AppStore::replaceAll(ShopData restored) {
     // Numbers that this PC gave out since the backup are on paper somewhere.
     if (areOfOnePc(restored, m_data)) raiseCounters(restored.settings, countersOf(m_data.settings));
     restored.settings.lastBackupAt = DateTime::now();  // all that is here now is in that file
+    restored.settings.lastAutoBackupAt = std::max(restored.settings.lastAutoBackupAt, restored.savedAt);
     apply(std::move(restored));
     if (m_data.link.isEmpty()) m_data.link = place.isEmpty() ? "{}" : place;  // the shop network adds what it knows since
     changed();

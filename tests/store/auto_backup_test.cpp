@@ -100,6 +100,29 @@ TEST_F(AutoBackups, KeepTheLastOneOfEveryShop) {
     }
 }
 
+// The data file breaks, and the owner restores a backup that isn't the last one.
+TEST_F(AutoBackups, KeepTheWorkThatARestoreLeftOut) {
+    const QTemporaryDir stick;
+    copies = stick.path();
+    const auto work = [&](const QString& name) {
+        passTime(24h);
+        store->upsertCustomer({.name = name});
+        EXPECT_EQ(run(), AutoBackupResult::done);
+    };
+    work("Ada");
+    const QString older = backups.filePath(filesIn(backups.path()).last());
+    work("Grace");
+    await(store->importBackup(older));
+    store->upsertCustomer({.name = "Edith"});
+    EXPECT_EQ(run(), AutoBackupResult::done) << "on the day of the last backup";
+    work("Mary");
+    for (const QString& folder : {backups.path(), stick.path()}) {
+        const QStringList kept = filesIn(folder).filter("tinkerloft-kept-");
+        ASSERT_EQ(kept.size(), 1);
+        EXPECT_EQ(readBackupData(QDir(folder).filePath(kept.last())).customers.last().name, "Grace");
+    }
+}
+
 TEST_F(AutoBackups, GoToASecondFolderToo) {
     const QTemporaryDir shared;
     const QString others = "tinkerloft-auto-2020-01-01-device-other.zip";
