@@ -49,7 +49,7 @@ private:
     Task<> sendEmail(Appointment visit, Reminder reminder, QString address);
 
     const QString m_appointmentId;
-    bool m_sending = false;
+    Sending m_sending;
 };
 
 View ReminderDialog::build() {
@@ -62,14 +62,14 @@ View ReminderDialog::build() {
     const Reminder reminder = appointmentReminder(visit, store());
     const Customer* known = store().customer(visit.customerId);
     const QString address = known ? known->email.trimmed() : QString(), phone = known ? known->phone.trimmed() : QString();
-    const auto unlessSending = [this](Action action) { return m_sending ? Action() : action; };
+    const auto unlessSending = [this](Action action) { return m_sending.isOn ? Action() : action; };
     const auto copy = [=, this] { this->copy(visit, reminder.text); };
     const Action email = store().settings().emailReady()
                              ? Action([=, this] { return sendEmail(visit, reminder, address); })
                              : Action([=, this] { open(visit, reminder.text, emailUri(address, reminder.subject, reminder.text)); });
     const auto sms = [=, this] { open(visit, reminder.text, smsUri(phone, store().settings().countryCode, reminder.text)); };
     return DialogFrame{tr("Appointment reminder"),
-                       selectable(reminder.text),
+                       Column{{selectable(reminder.text), m_sending.told()}, 12},
                        {cancel, TextButton{tr("Copy"), unlessSending(copy), "content_copy"},
                         when(!address.isEmpty(), [&] { return TextButton{tr("Email"), unlessSending(email), "mail"}; }),
                         when(!phone.isEmpty(), [&] { return Button{"SMS", unlessSending(sms), "sms"}; })}};

@@ -47,7 +47,9 @@ void noteSent(const QString& jobId, MessageKind kind, const QString& channel, do
 
 class MessageDialog : public ShopScreen {
 public:
-    MessageDialog(QString jobId, MessageKind kind) : m_jobId(std::move(jobId)), m_wanted(kind), m_kind(kind) {
+    /// `trouble`: why the program could not send it by itself.
+    MessageDialog(QString jobId, MessageKind kind, QString trouble)
+        : m_jobId(std::move(jobId)), m_wanted(kind), m_kind(kind), m_sending{.trouble = std::move(trouble)} {
         const Job* job = store().job(m_jobId);
         showReadyMade();
         m_attaches = kind == MessageKind::quote || (job && !job->invoiceNumber.isEmpty());
@@ -57,7 +59,7 @@ public:
 
 protected:
     View build() override;
-    Task<bool> mayLeave() override { return mayDiscard(this, isRewritten() && !m_sending); }
+    Task<bool> mayLeave() override { return mayDiscard(this, isRewritten() && !m_sending.isOn); }
 
 private:
     /// What the dialog knows of the job now; it may have gone.
@@ -100,7 +102,7 @@ private:
     bool m_suits = false;  // the kind did when it was chosen
     TextValue m_text;
     bool m_attaches;
-    bool m_sending = false;
+    Sending m_sending;
 };
 
 MessageDialog::Shown MessageDialog::shown() const {
@@ -172,7 +174,7 @@ View MessageDialog::build() {
                         [&] {
                             return dim(tr("Last reminder: {date}", {{"date", fmtDate(*reminded)}}));
                         }),
-                   Field{.value = &m_text, .label = tr("Message"), .lines = 4, .maxLines = 10},
+                   Field{.value = &m_text, .label = tr("Message"), .lines = 4, .maxLines = 10}, m_sending.told(),
                    dim(!now.job            ? tr("This job was deleted.")
                        : contact.isEmpty() ? tr("This customer has no phone number or email yet. Copy the message, or add them "
                                                 "to the customer.")
@@ -204,7 +206,7 @@ Views MessageDialog::buttons(const Shown& now) {
     Views buttons{TextButton{tr("Cancel"), [this] { close(); }}};
     QList<Way> ways = this->ways(now);
     const Way best = ways.takeLast();
-    const auto unlessOff = [&](const Way& way) { return m_text.isBlank() || m_sending ? Action() : way.send; };
+    const auto unlessOff = [&](const Way& way) { return m_text.isBlank() || m_sending.isOn ? Action() : way.send; };
     for (const Way& way : ways) buttons.push_back(TextButton{way.label, unlessOff(way), way.icon});
     buttons.push_back(Button{best.label, unlessOff(best), best.icon});
     return buttons;
@@ -284,6 +286,10 @@ Task<> MessageDialog::follow(Task<> sending, QString channel, QString success) {
 
 // ---- notices ---------------------------------------------------------------------------------
 
+Task<> showMessage(Caller from, QString jobId, MessageKind kind, QString trouble) {
+    co_await showDialog<MessageDialog>(from, jobId, kind, trouble);
+}
+
 /// The message suits the job while it is `at` this status. The offer comes with what went wrong before it, so that
 /// neither hides the other.
 void offer(Caller from, const QString& jobId, JobStatus at, MessageKind kind, const QString& trouble) {
@@ -297,12 +303,14 @@ void offer(Caller from, const QString& jobId, JobStatus at, MessageKind kind, co
     offerWhile(holds, from,
                {.text = trouble.isEmpty() ? question : trouble + "\n" + question,
                 .actionLabel = ::tr("Message"),
-                .action = [window = QPointer(from.window()), jobId, kind] { return showMessageDialog(window, jobId, kind); }});
+                .action = [window = QPointer(from.window()), jobId, kind, trouble] {
+                    return showMessage(window, jobId, kind, trouble);
+                }});
 }
 
 }  // namespace
 
-Task<> showMessageDialog(Caller from, QString jobId, MessageKind kind) { co_await showDialog<MessageDialog>(from, jobId, kind); }
+Task<> showMessageDialog(Caller from, QString jobId, MessageKind kind) { return showMessage(from, jobId, kind, {}); }
 
 void offerMessage(Caller from, QString jobId, MessageKind kind) {
     if (const Job* job = store().job(jobId)) offer(from, jobId, job->status, kind, {});
@@ -328,9 +336,7 @@ static Task<std::pair<bool, QString>> tellBySms(Caller from, QString jobId, Mess
 
 Task<> tellCustomer(Caller from, QString jobId, MessageKind kind) {
     const auto [sent, trouble] = co_await tellBySms(from, jobId, kind);
-    if (sent) co_return;
-    if (!trouble.isEmpty()) snack(from, trouble);
-    co_await showMessageDialog(from, jobId, kind);
+    if (!sent) co_await showMessage(from, jobId, kind, trouble);
 }
 
 Task<> announce(Caller from, QString jobId, MessageKind kind) {

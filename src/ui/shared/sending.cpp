@@ -4,22 +4,26 @@
 
 namespace ui {
 
-Task<> followMessage(Caller dialog, bool* isSending, Task<> sending, std::function<void()> noted, QString success) {
-    *isSending = true;
+View Sending::told() const {
+    return when(!trouble.isEmpty(), [&] { return View(Text{trouble, type::small, color::error}).key("trouble"); });
+}
+
+Task<> followMessage(Caller dialog, Sending* state, Task<> sending, std::function<void()> noted, QString success) {
+    *state = {.isOn = true};
     dialog.page()->rebuild();
-    QString report = success;
+    QString trouble;
     try {
         co_await sending;
         noted();
         if (dialog) dialog.page()->close();
     } catch (...) {
-        report = friendlyError(std::current_exception());
+        trouble = friendlyError(std::current_exception());
     }
     if (dialog) {
-        *isSending = false;
+        *state = {.trouble = trouble};
         dialog.page()->rebuild();
     }
-    snack(dialog, report);
+    if (!dialog || trouble.isEmpty()) snack(dialog, trouble.isEmpty() ? success : trouble);
 }
 
 }  // namespace ui

@@ -260,6 +260,25 @@ TEST_F(Messages, whoWantsToTellTheCustomerHasTheMessageAtOnce) {
     EXPECT_TRUE(store->job(jobId)->quoteSentAt);
 }
 
+TEST_F(Messages, whySomethingDidNotGoOutStaysInItsDialog) {
+    useAccounts();
+    store->updateSettings([](AppSettings& s) { s.smsAuto = {"ready"}; });
+    const QString lost = "The SMS may have been sent: the connection broke before the provider answered.";
+    sms.losesAnswers = true;
+    start(tellCustomer(&desk, jobId, MessageKind::ready));
+    ASSERT_TRUE(waitFor(lost));
+    snack(&desk, "");
+    EXPECT_TRUE(shows(lost)) << "however late somebody looks";
+    picture("message_perhaps_sent");
+
+    mail.recipientReply = "550 no such mailbox";
+    click("Send email");
+    ASSERT_TRUE(waitFor("The mail server refused the message: no such mailbox"));
+    snack(&desk, "");
+    EXPECT_TRUE(shows("The mail server refused the message: no such mailbox"));
+    EXPECT_FALSE(shows(lost));
+}
+
 TEST_F(Messages, aQuoteNamesThePriceThatCounts) {
     const auto add = [&](double price) {  // on another PC
         store->addLine(jobId, {.description = "Part", .qty = 1, .unitPrice = price});
