@@ -20,7 +20,8 @@ const T* withCode(const QList<T>& list, const QString& code) {
 double cashRoundingIn(const QString& country) {
     static const QHash<QString, double> steps{{"DK", 0.5},  {"SE", 1},    {"NO", 1},    {"CH", 0.05}, {"NL", 0.05},
                                               {"BE", 0.05}, {"FI", 0.05}, {"IE", 0.05}, {"HU", 5},    {"CZ", 1},
-                                              {"AU", 0.05}, {"CA", 0.05}, {"NZ", 0.1}};
+                                              {"AU", 0.05}, {"CA", 0.05}, {"NZ", 0.1},  {"SK", 0.05}, {"EE", 0.05},
+                                              {"LT", 0.05}};
     return steps.value(country, 0);
 }
 
