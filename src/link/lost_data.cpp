@@ -4,6 +4,7 @@
 #include "link/media_exchange.h"
 #include "link/message.h"
 #include "link/numbering.h"
+#include "store/backup_archive.h"
 #include "util/json.h"
 #include "util/worker.h"
 
@@ -59,8 +60,11 @@ qint64 MainSync::lastSharedWith(const ShopData& backup) const {
 /// What the backup has beyond that entry is merged with what the journal has, as if another PC had done it.
 void MainSync::bringTogether(const ShopData& backup, qint64 shared) {
     const DateTime at = backup.savedAt.value_or(DateTime::now()).toUtc();
+    const ShopData before = lastWord(shared).records;
+    ShopData theirs = backup;
+    keepSecrets(theirs, before);  // else the merge would take them from everybody
     QList<RecordChange> changes;
-    for (const RecordEdit& edit : editsBetween(lastWord(shared).records, backup))
+    for (const RecordEdit& edit : editsBetween(before, theirs))
         changes << RecordChange{.key = edit.key,
                                 .json = edit.now,
                                 .before = edit.before,

@@ -403,3 +403,34 @@ void recoverMedia(const QString& media) {
     for (const QFileInfo& staging : folder.entryInfoList({name + ".restore-*"}, QDir::Dirs))
         QDir(staging.filePath()).removeRecursively();
 }
+
+namespace {
+
+/// A secret that opens an account is good for as long as that is the same.
+struct AccountSecret {
+    QString AppSettings::*secret;
+    std::array<QString AppSettings::*, 2> account;
+};
+constexpr AccountSecret kAccountSecrets[] = {
+    {&AppSettings::smtpPassword, {&AppSettings::smtpHost, &AppSettings::smtpUser}},
+    {&AppSettings::smsKey, {&AppSettings::smsProvider, &AppSettings::smsAccount}},
+};
+
+}  // namespace
+
+void keepSecrets(ShopData& restored, const ShopData& known) {
+    AppSettings settings = known.settings;
+    for (const auto& [secret, account] : kAccountSecrets) {
+        const auto isSame = [&](QString AppSettings::*field) { return restored.settings.*field == settings.*field; };
+        if (!std::ranges::all_of(account, isSame)) (settings.*secret).clear();
+    }
+    restored.settings.fillFields(FieldRule::Secret, settings);
+    for (const auto& [name, profile] : settings.staff)
+        if (restored.settings.staff.contains(name)) restored.settings.staff[name].fillFields(FieldRule::Secret, profile);
+    for (const Job& job : known.jobs) {
+        if (!job.hasUnlockSecret()) continue;
+        const Job* stored = restored.jobs.find(job.id);
+        if (!stored || !isOpen(stored->status) || stored->hasUnlockSecret() || stored->unlockKind != job.unlockKind) continue;
+        restored.jobs.edit(job.id)->fillFields(FieldRule::Secret, job);
+    }
+}

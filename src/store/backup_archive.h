@@ -59,6 +59,9 @@ struct BackupFacts {
 };
 BackupFacts factsOfBackup(const QString& path);
 
+/// Most backups hold no secrets. Those of the shop that are still good need not be typed again.
+void keepSecrets(ShopData& restored, const ShopData& known);
+
 /// Puts the folder `next` in the place of `media`, which becomes `aside`. Throws FileError, and then nothing has moved.
 void exchangeMedia(const QString& media, const QString& next, const QString& aside);
 QString stagingFolder(const QString& media);  ///< for a new restore

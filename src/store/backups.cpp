@@ -15,34 +15,6 @@ using std::chrono::minutes;
 
 namespace {
 
-/// A secret that opens an account is good for as long as that is the same.
-struct AccountSecret {
-    QString AppSettings::*secret;
-    std::array<QString AppSettings::*, 2> account;
-};
-constexpr AccountSecret kAccountSecrets[] = {
-    {&AppSettings::smtpPassword, {&AppSettings::smtpHost, &AppSettings::smtpUser}},
-    {&AppSettings::smsKey, {&AppSettings::smsProvider, &AppSettings::smsAccount}},
-};
-
-/// Most backups hold no secrets. Those that are still good need not be typed again.
-void keepSecrets(ShopData& restored, const ShopData& current) {
-    AppSettings known = current.settings;
-    for (const auto& [secret, account] : kAccountSecrets) {
-        const auto isSame = [&](QString AppSettings::*field) { return restored.settings.*field == known.*field; };
-        if (!std::ranges::all_of(account, isSame)) (known.*secret).clear();
-    }
-    restored.settings.fillFields(FieldRule::Secret, known);
-    for (const auto& [name, profile] : known.staff)
-        if (restored.settings.staff.contains(name)) restored.settings.staff[name].fillFields(FieldRule::Secret, profile);
-    for (const Job& job : current.jobs) {
-        if (!job.hasUnlockSecret()) continue;
-        const Job* stored = restored.jobs.find(job.id);
-        if (!stored || !isOpen(stored->status) || stored->hasUnlockSecret() || stored->unlockKind != job.unlockKind) continue;
-        restored.jobs.edit(job.id)->fillFields(FieldRule::Secret, job);
-    }
-}
-
 bool areOfOnePc(const ShopData& restored, const ShopData& current) {
     return restored.pcId.isEmpty() ? restored.pcName == current.pcName : restored.pcId == current.pcId;
 }

@@ -182,6 +182,7 @@ TEST_F(StayInStep, ARestoreAfterTheDataWasLostTakesNothingBack) {
 
 TEST_F(StayInStep, ABackupBringsWhatAnOlderFolderLostBeforeTheDataWas) {
     const QString job = main->createJob("anna", {}, "Broken").id;
+    main->updateSettings([](AppSettings& s) { s.staff = {{"Owner", {.pinHash = "x", .owner = true}}}; });
     shop.settle();
     main.keepCopy();
     main->addItemToJob(job, "cable");
@@ -200,6 +201,7 @@ TEST_F(StayInStep, ABackupBringsWhatAnOlderFolderLostBeforeTheDataWas) {
     EXPECT_EQ(main->job(job)->lineItems.size(), 1);
     EXPECT_EQ(main->job(job)->notes.last().text, "Called");
     EXPECT_EQ(main->item("cable")->stock, 5);
+    EXPECT_EQ(main->profileOf("Owner")->pinHash, "x") << "the backup has no secrets";
 }
 
 TEST_F(StayInStep, ANewShopInPlaceOfTheLostOneGetsItsRecordsBack) {
