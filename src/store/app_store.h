@@ -302,7 +302,8 @@ public:
     void upsertDevice(Device device);
     void addCustomers(const QList<Customer>& customers);
     void undoImport(const QList<Customer>& imported);  ///< leaves those that were edited or that a record names
-    bool deleteCustomer(QString customerId);           ///< with devices and jobs; false when the books need them
+    /// With devices and jobs; false when the books need them. Receipts go on naming the customer, unless the shop `forgets`.
+    bool deleteCustomer(QString customerId, bool forgets = false);
     void anonymiseCustomer(QString customerId);
     /// Clears what is known of an anonymised customer beside their own record, and these names where they mean them.
     /// The shop network does so with what a PC wrote before it heard of it; it ends with changed(), too.
@@ -423,6 +424,8 @@ public:
     /// Books a delivery, given as units by line index, as a purchase; none when nothing came.
     std::optional<Purchase> receiveOrder(QString orderId, const std::map<int, int>& units, const QString& reference,
                                          QString purchaseId = newId());
+    /// A purchase by which this delivery seems to be in the books already, without its order; or nullptr.
+    const Purchase* boughtAlready(const QString& orderId, const std::map<int, int>& units) const;
     QHash<QString, int> unitsOnOrder() const;  ///< still to come, by item; drafts included
     /// What is low on stock and not on its way, with the units to order.
     QList<std::pair<const PriceItem*, int>> itemsToOrder() const;
@@ -471,8 +474,9 @@ public:
     CashUp closeDay(DateTime day, std::optional<double> countedCash, const QString& note, QString id = newId());
 
     // ── Backups ─────────────────────────────────────────────────────────────────────
-    /// Writes all data and media into one zip; throws FileError and then leaves an older file as it was.
-    QCoro::Task<> exportBackup(QString path, BackupOptions options = {});
+    /// Writes all data and media into one zip and returns of which moment they are; throws FileError and then leaves an older
+    /// file as it was.
+    QCoro::Task<DateTime> exportBackup(QString path, BackupOptions options = {});
     /// Keeps everything, secrets too, before it is replaced or erased; returns the file.
     QCoro::Task<QString> safetyCopy();
     /// Replaces everything by a backup, or only the records by a data file. Where there are no records, such as beside a data
@@ -488,7 +492,7 @@ public:
     bool copyMissed() const;  ///< to the second folder, if one is wanted
     /// Media files that could not be read and are not in the last backup.
     const QStringList& missingInBackup() const { return m_missingInBackup; }
-    void noteAutoBackup(DateTime at, bool copyMissed = false, std::exception_ptr error = {});
+    void noteAutoBackup(DateTime at, std::exception_ptr error = {});
     void noteCopy(bool made);
     QCoro::Task<> backUpDay();           ///< the day's work is done
     QCoro::Task<> completeBackupCopy();  ///< the second folder may be there again, or be another one

@@ -27,6 +27,16 @@ bool isSucceeded(const QString& older, const QString& newer) {
     return records.isEmpty() || records.intersects(beginningOf(newer).oldestRecords);
 }
 
+/// None for one that cannot be read: it holds up no other.
+std::optional<DateTime> savedAtIn(const QString& backup) {
+    try {
+        return beginningOf(backup).savedAt;
+    } catch (const FileError& error) {
+        qWarning("backup: %s", error.what());
+        return {};
+    }
+}
+
 /// The automatic backups of one folder: those of this PC, where several PCs share it.
 class Series {
 public:
@@ -75,7 +85,7 @@ private:
     void keepLostWork() const {
         const QStringList files = this->files();
         if (files.isEmpty()) return;
-        const std::optional<DateTime> savedAt = beginningOf(m_folder.filePath(files.last())).savedAt;
+        const std::optional<DateTime> savedAt = savedAtIn(m_folder.filePath(files.last()));
         if (savedAt && (!m_last || *savedAt > *m_last)) keep(files.last());
     }
     void keep(const QString& file) const {
@@ -210,22 +220,24 @@ QCoro::Task<AutoBackupResult> AutoBackupRunner::run(DateTime now) {
     const QPointer<QTimer> here = &m_hourly;
     m_running = true;
     bool copied = false;
-    std::exception_ptr error;
     try {
         const Series backups(m_backups(), {}, now, m_store.settings().lastAutoBackupAt);
         const auto makeWay = [=](const QString& next) { backups.makeWayFor(next); };
-        co_await m_store.exportBackup(backups.path(), {.record = false, .beforeReplacing = makeWay});
+        const DateTime at = co_await m_store.exportBackup(backups.path(), {.record = false, .beforeReplacing = makeWay});
         if (!here) co_return AutoBackupResult::failed;
+        m_store.noteAutoBackup(at);  // now: the program may end before a slow disk has the copy
         copied = co_await onWorker([=, folder = m_copies(), label = pcLabel(m_store.pcId())] {
             backups.prune();
             return placeCopy(backups, folder, label);
         });
     } catch (const std::exception&) {
-        error = std::current_exception();
+        if (!here) co_return AutoBackupResult::failed;
+        m_running = false;
+        m_store.noteAutoBackup(now, std::current_exception());
+        co_return AutoBackupResult::failed;
     }
     if (!here) co_return AutoBackupResult::failed;
     m_running = false;
-    m_store.noteAutoBackup(now, !copied, error);
-    if (error) co_return AutoBackupResult::failed;
+    m_store.noteCopy(copied);
     co_return copied ? AutoBackupResult::done : AutoBackupResult::doneWithoutCopy;
 }

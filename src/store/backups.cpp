@@ -26,15 +26,16 @@ void removeLater(const QString& folder) {
 
 }  // namespace
 
-QCoro::Task<> AppStore::exportBackup(QString path, BackupOptions options) {
+QCoro::Task<DateTime> AppStore::exportBackup(QString path, BackupOptions options) {
     if (options.record) require(Permission::reports);
     const auto here = alive();
     const Turn turn(m_archiving);
     co_await turn.before();
     // The running save may still delete media; those after it wait for us.
     if (here) co_await savingEnds();
-    if (!here) co_return;
+    if (!here) co_return {};
 
+    const DateTime at = DateTime::now();
     const bool record = options.record && (options.force || !savingStopped());
     ShopData snapshot = options.part ? std::move(*options.part) : m_data;  // stays here: only the UI thread lets go of records
     if (m_linkState && !options.part) snapshot.link = m_linkState();
@@ -51,12 +52,13 @@ QCoro::Task<> AppStore::exportBackup(QString path, BackupOptions options) {
                             .beforeReplacing = options.beforeReplacing,
                             .stop = *gone});
     });
-    if (!here) co_return;
+    if (!here) co_return at;
     m_missingInBackup = missing;
-    if (!record) co_return;
+    if (!record) co_return at;
     m_data.settings.lastBackupAt = DateTime::now();
     m_data.settings.backupElsewhere |= isElsewhere;
     commit(false);
+    co_return at;
 }
 
 QCoro::Task<QString> AppStore::keepAll(QString name) {
@@ -207,13 +209,12 @@ QCoro::Task<> AppStore::completeBackupCopy() {
     if (m_backupRunner) co_await m_backupRunner->completeCopy();
 }
 
-void AppStore::noteAutoBackup(DateTime at, bool copyMissed, std::exception_ptr error) {
+void AppStore::noteAutoBackup(DateTime at, std::exception_ptr error) {
     m_autoBackupError = error;
     if (error) {
         emit m_notifier.changed();
         return;
     }
-    m_copyMissed = copyMissed;
     m_data.settings.lastAutoBackupAt = at;
     commit(false);
 }

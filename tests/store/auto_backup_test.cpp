@@ -123,6 +123,31 @@ TEST_F(AutoBackups, KeepTheWorkThatARestoreLeftOut) {
     }
 }
 
+// A kept backup stays for good: there must be none for each day.
+TEST_F(AutoBackups, KnowTheLastOneWhateverHappenedMeanwhile) {
+    const QTemporaryDir stick;
+    bool wasKnown = false;
+    AutoBackupRunner copying(*store, [this] { return backups.path(); }, [&] {
+        wasKnown = store->settings().lastAutoBackupAt == DateTime::now();
+        return stick.path();
+    });
+    EXPECT_EQ(await(copying.runIfDue()), AutoBackupResult::done);
+    EXPECT_TRUE(wasKnown) << "the program may end while a slow stick gets its copy";
+
+    passTime(24h);
+    change();
+    auto byHand = store->exportBackup(path("by hand.zip"), {.record = false});
+    auto waiting = runner.runIfDue();
+    passTime(1min);
+    change();
+    await(std::move(byHand));
+    EXPECT_EQ(await(std::move(waiting)), AutoBackupResult::done);
+    passTime(24h);
+    change();
+    EXPECT_EQ(run(), AutoBackupResult::done);
+    EXPECT_EQ(filesIn(backups.path()).filter("kept"), QStringList());
+}
+
 TEST_F(AutoBackups, GoToASecondFolderToo) {
     const QTemporaryDir shared;
     const QString others = "tinkerloft-auto-2020-01-01-device-other.zip";
@@ -161,6 +186,16 @@ TEST_F(AutoBackups, HoldTheDaysWorkOnceItIsDone) {
     ASSERT_EQ(files.size(), 1);
     EXPECT_EQ(readBackupData(backups.filePath(files[0])).jobs.size(), 1);
 }
+
+#ifdef Q_OS_LINUX
+TEST_F(AutoBackups, GoOnBesideOneThatCannotBeRead) {
+    const QString closed = "/proc/sys/vm/compact_memory";  // to the superuser, too
+    ASSERT_FALSE(QFile(closed).open(QIODevice::ReadOnly));
+    ASSERT_TRUE(QFile::link(closed, backups.filePath("tinkerloft-auto-2026-03-19.zip")));
+    EXPECT_EQ(run(), AutoBackupResult::done);
+    EXPECT_EQ(filesIn(backups.path()).size(), 2);
+}
+#endif
 
 TEST_F(AutoBackups, TellOfAFailureAndTryAgain) {
     ASSERT_TRUE(QDir().rename(backups.path(), backups.path() + "-away"));

@@ -278,7 +278,7 @@ TEST_F(BackupTest, TheSecondCopyHasAFolderOfThisComputer) {
     store->noteAutoBackup(DateTime::now());
     drive::settle();
     EXPECT_TRUE(shows("Last automatic backup: 09.03.2026 10:00"));
-    store->noteAutoBackup(DateTime::now(), false, std::make_exception_ptr(FileError("x", "full")));
+    store->noteAutoBackup(DateTime::now(), std::make_exception_ptr(FileError("x", "full")));
     drive::settle();
     EXPECT_TRUE(
         shows("The last automatic backup failed: The file could not be read or saved. Check that the folder exists and "

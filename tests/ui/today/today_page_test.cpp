@@ -23,7 +23,7 @@ TEST_F(TodayTest, everyCardFitsAtEveryWidth) {
             JobStatus::awaitingApproval, [&](Job& job) { job.quoteSentAt = now - days(i * 4); }, i % 2, 120);
     store->addSelfCheckIn({.name = "Clara Skov", .phone = "20304050", .brand = "Acme", .model = "Two", .problem = "Too hot"});
     store->addTodayNote("Call the landlord about the sign", now + hours(1));
-    store->noteAutoBackup(now, false, std::make_exception_ptr(std::runtime_error("disk")));
+    store->noteAutoBackup(now, std::make_exception_ptr(std::runtime_error("disk")));
     show({1280, 700});
     for (const TodayView view : {TodayView::owner, TodayView::bench, TodayView::counter}) {
         setTodayView(*store, view);
@@ -155,7 +155,7 @@ TEST_F(TodayTest, thePageFollowsWhoWorksHere) {
     click("Counter");
     EXPECT_TRUE(drive::isOn(*page, "Counter"));
     EXPECT_EQ(store->profileOf("Ben")->todayView, TodayView::counter);
-    store->noteAutoBackup(DateTime::now(), false, std::make_exception_ptr(std::runtime_error("disk")));
+    store->noteAutoBackup(DateTime::now(), std::make_exception_ptr(std::runtime_error("disk")));
     drive::settle();
     EXPECT_TRUE(shows("Tell the owner. Only the owner can open the backup settings."));
     EXPECT_FALSE(shows("Backup settings"));
