@@ -71,9 +71,10 @@ HeadingMatch<StockImport::Field> stockMatchOf(const Heading& h) {
     using enum Meaning;
     using Field = StockImport::Field;
     const auto is = [&](Field field, int quality = Strong) { return matched(field, quality, h); };
-    // "Netto" and "Inkl. moms" name no price, but are one where no column has a better name.
-    if (h.unknown == 0 && h.has(withTax, withoutTax) && QSet<Meaning>{withTax, withoutTax, tax, filler}.contains(h.meanings))
-        return is(h.has(withoutTax) ? Field::priceWithoutTax : Field::priceWithTax, Weak);
+    // "Netto", "Inkl. moms" and "Verkauf" name no price, but are one where no column has a better name.
+    if (h.unknown == 0 && h.has(withTax, withoutTax, sold) &&
+        QSet<Meaning>{withTax, withoutTax, sold, tax, filler}.contains(h.meanings))
+        return is(h.has(withoutTax) ? Field::priceWithoutTax : h.has(withTax) ? Field::priceWithTax : Field::price, Weak);
     if (h.has(foreign) || (h.has(tax) && !h.has(price, bought, sold)) || (h.has(tax) && h.has(rate))) return {};
     if (h.has(barcode)) return is(Field::barcode);
     if (h.has(shelf) && !h.has(price, bought)) return is(Field::location);

@@ -85,7 +85,7 @@ constexpr Words vocabulary[] = {
      "stock inventory quantity qty lager beholdning antal bestand menge voorraad aantal quantite antall saldo giacenza scorta "
      "quantita existencia existencias cantidad stan magazynowy ilosc stoc cantitate anzahl qte qta"},
     {Meaning::pieces, "stk stuck stuks szt pcs pezzi piezas"},
-    {Meaning::worth, "value valeur valore valor wert vaerdi varde verdi waarde wartosc valoare"},
+    {Meaning::worth, "sales value valeur valore valor wert vaerdi varde verdi waarde wartosc valoare"},
     {Meaning::minimum,
      "min mini minimum minimo minima minimal minimalny minim mindest minste minsta low reorder alert alerte warning varning "
      "geringe faible seuil warn meldebestand bestallningspunkt bestillingspunkt genbestilling"},

@@ -7,6 +7,7 @@
 #include "models/format.h"
 #include "models/phone_number.h"
 #include "models/settings.h"
+#include "util/joined.h"
 #include "util/text_key.h"
 
 const FieldLabels<CustomerImport::Field>& CustomerImport::fields() {
@@ -14,6 +15,7 @@ const FieldLabels<CustomerImport::Field>& CustomerImport::fields() {
     static const FieldLabels<Field> labels{{ignore, TL_TEXT("Ignore")},
                                            {name, TL_TEXT("Name")},
                                            {firstName, TL_TEXT("First name")},
+                                           {beforeLastName, TL_TEXT("Last name prefix")},
                                            {lastName, TL_TEXT("Last name")},
                                            {company, TL_TEXT("Company")},
                                            {contact, TL_TEXT("Contact person")},
@@ -71,16 +73,23 @@ bool canBeOfCustomer(CustomerImport::Field field, const QString& cell) {
     return !named.contains(field) || std::ranges::any_of(cell, isLetter);
 }
 
-/// The "de" of "de Vries" stands between both names, wherever the list has it.
-void placeBeforeLastName(QList<HeadingMatch<CustomerImport::Field>>& matches) {
+/// "Kod" and "PC" are mostly numbers of something else, but beside a place, with "80-001" or "1012 AB" below, its postcode.
+void findPostcode(const Table& table, QList<HeadingMatch<CustomerImport::Field>>& matches) {
     using enum CustomerImport::Field;
-    const auto is = [](CustomerImport::Field field) { return [=](const auto& match) { return match.field == field; }; };
-    const auto prefix = std::ranges::find_if(matches, is(beforeLastName));
-    if (prefix == matches.end()) return;
-    const bool lastFollows = std::any_of(prefix, matches.end(), is(lastName));
-    const bool firstStands = std::any_of(matches.begin(), prefix, is(firstName));
-    prefix->field = lastFollows ? lastName : firstStands ? firstName : ignore;
-    rename(matches, beforeLastName, ignore);
+    static const QRegularExpression code("\\A(\\d\\d-\\d{3}|\\d{4} ?\\p{L}{2})\\z");
+    if (hasField(matches, postcode)) return;
+    const QList<QStringList> samples = samplesOf(table.sliced(1));
+    const auto isPlace = [&](qsizetype column) {
+        const auto field = matches.value(column).field;
+        return field == address || field == city;
+    };
+    for (qsizetype column = 0; column < std::min(samples.size(), matches.size()); ++column) {
+        if (matches[column].field != ignore || !(isPlace(column - 1) || isPlace(column + 1))) continue;
+        const auto isCode = [](const QString& cell) { return code.match(cell).hasMatch(); };
+        if (samples[column].isEmpty() || !std::ranges::all_of(samples[column], isCode)) continue;
+        matches[column].field = postcode;
+        return;
+    }
 }
 
 /// Beside a street, "No." is that of the house.
@@ -88,7 +97,7 @@ void findHouseNumber(const Table& table, QList<HeadingMatch<CustomerImport::Fiel
     using enum CustomerImport::Field;
     for (qsizetype column = 1; column < table[0].size(); ++column) {
         const Heading heading = headingOf(table[0][column]);
-        if (matches[column - 1].field == address && heading.unknown == 0 && heading.meanings == QSet{Meaning::number})
+        if (matches[column - 1].field == address && matches[column].field == ignore && heading.unknown == 0 && heading.meanings == QSet{Meaning::number})
             matches[column].field = houseNumber;
     }
 }
@@ -96,12 +105,13 @@ void findHouseNumber(const Table& table, QList<HeadingMatch<CustomerImport::Fiel
 QList<CustomerImport::Field> namedCustomerFields(const Table& table) {
     using enum CustomerImport::Field;
     auto matches = matchesOf(table, customerFieldNamed, canBeOfCustomer);
+    findPostcode(table, matches);
     findHouseNumber(table, matches);
     const auto has = [&](CustomerImport::Field field) { return hasField(matches, field); };
     // Beside a first name, "Name" is the last name, and the other way round.
     if (has(firstName) && !has(lastName)) rename(matches, name, lastName);
     if (has(lastName) && !has(firstName)) rename(matches, name, firstName);
-    placeBeforeLastName(matches);
+    if (!has(lastName)) rename(matches, beforeLastName, ignore);
     // Beside both, "Sales rep name" is somebody else's.
     if (has(firstName) && has(lastName))
         for (qsizetype column = 0; column < table[0].size(); ++column)
@@ -199,7 +209,9 @@ std::optional<CustomerKind> kindNamed(const QString& text) {
 Customer customerOf(const QStringList& cells, const QList<CustomerImport::Field>& mapping) {
     using enum CustomerImport::Field;
     const ImportedRow row(cells, mapping);
-    const QString person = (row.joined(firstName) + ' ' + row.joined(lastName)).trimmed(), firm = row.joined(company);
+    // The "de" of "de Vries" stands between both names, wherever the list has it.
+    const QString person = joined({row.joined(firstName), row.joined(beforeLastName), row.joined(lastName)}, " "),
+                  firm = row.joined(company);
     const QStringList names{firm, row.joined(name), person};
     const auto isGiven = [](const QString& text) { return !text.isEmpty(); };
     const auto found = std::ranges::find_if(names, isGiven);

@@ -25,6 +25,7 @@ struct CustomerImport {
         ignore,
         name,
         firstName,
+        beforeLastName,  ///< the "de" of "de Vries"
         lastName,
         company,
         contact,
@@ -38,8 +39,7 @@ struct CustomerImport {
         houseNumber,
         postcode,
         city,
-        notes,
-        beforeLastName  ///< not offered: it becomes part of the name beside it
+        notes
     };
 
     static const FieldLabels<Field>& fields();

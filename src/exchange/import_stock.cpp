@@ -74,13 +74,13 @@ void findCostBesideRecommendedPrice(const Table& table, QList<HeadingMatch<Stock
     if (isRecommended && paid >= 0) matches[paid].field = cost;
 }
 
-/// "Netto" and "Inkl. moms" are prices only where no column is called so.
+/// "Netto", "Inkl. moms" and "Verkauf" are prices only where no column is called so.
 void dropPricesWithoutName(const Table& table, QList<HeadingMatch<StockImport::Field>>& matches) {
     using enum StockImport::Field;
     QList<qsizetype> named, unnamed;
     for (qsizetype column = 0; column < matches.size(); ++column)
         if (QSet{price, priceWithTax, priceWithoutTax}.contains(matches[column].field))
-            (headingOf(table[0].value(column)).has(Meaning::price, Meaning::sold, Meaning::recommended) ? named : unnamed)
+            (headingOf(table[0].value(column)).has(Meaning::price, Meaning::recommended) ? named : unnamed)
                 << column;
     if (!named.isEmpty())
         for (const qsizetype column : unnamed) matches[column].field = ignore;

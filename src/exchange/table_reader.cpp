@@ -80,7 +80,7 @@ QChar separatorOf(const QString& text) {
     constexpr qsizetype Sample = 20'000;
     QChar best = u',';
     qsizetype most = 0;
-    for (const QChar candidate : {u'\t', u';', u','}) {
+    for (const QChar candidate : {u'\t', u';', u',', u'|'}) {
         const Table table = split(QStringView(text).first(std::min(text.size(), Sample)), candidate, Ends::Kept);
         if (table.isEmpty()) return candidate;  // it separates nothing but blanks
         QHash<qsizetype, qsizetype> cells;      // in all rows of a width

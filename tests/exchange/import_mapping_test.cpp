@@ -134,6 +134,10 @@ TEST(ImportMapping, PutsNamesAndAddressesTogether) {
         {"Nom;Prénom;Société\nPetit;Zoé;Vélo SARL", "Vélo SARL", "Zoé Petit", ""},
         {"Nazwa;Imię;Nazwisko;Kod pocztowy;Miasto;Ulica\nJan Gil;Jan;Gil;80-001;Gdańsk;Długa 7", "Jan Gil", "",
          "Długa 7, 80-001 Gdańsk"},
+        {"Achternaam;Tussenvoegsel;Voornaam;Adres;PC;Plaats\nVries;de;Eva;Dam 1;1012 AB;Amsterdam", "Eva de Vries", "",
+         "Dam 1, 1012 AB Amsterdam"},
+        {"Kod;Nazwa;Ulica;Kod;Miasto\n11-222;Jan Gil;Długa 7;80-001;Gdańsk", "Jan Gil", "", "Długa 7, 80-001 Gdańsk"},
+        {"Name|Street|Town\nAmy|1 Quay Rd, Flat 2, rear|Hull", "Amy", "", "1 Quay Rd, Flat 2, rear, Hull"},
         {"Customer;Home Street;Home City;Home Postcode;Business Street;Business City\nAmy;;;;1 Quay Rd;Hull", "Amy", "",
          "1 Quay Rd, Hull"},
     };
@@ -161,6 +165,8 @@ TEST(ImportMapping, TakesThePriceThatTheShopWorksWith) {
         {"Name;Price\nA;1.250\nB;12,50", 1250, 1250, 0},       // the other amounts tell what the point is
         {"Artikel;Netto;Brutto\nA;80,00;100,00", 100, 80, 0},
         {"Vare;Ekskl. moms;Inkl. moms\nA;80,00;100,00", 100, 80, 0},
+        {"Artikel;Einkauf;Verkauf\nA;40,00;100,00", 100, 100, 40},
+        {"Name;Price;Verkauf;Sales\nA;80,00;7;3", 80, 80, 0},
         {"Article;HT;TTC\nA;80,00;100,00", 100, 80, 0},
         {"Name;Price;Tax inclusive\nA;80,00;1", 80, 80, 0},
     };
