@@ -70,6 +70,23 @@ void countDelivery(PurchaseOrder& order, const Purchase& purchase, bool counts) 
     if (order.status != OrderStatus::cancelled) order.status = statusByDelivery(order);
 }
 
+/// Units by article.
+QHash<QString, double> articlesOf(const Purchase& purchase) {
+    QHash<QString, double> units;
+    for (const LineItem& line : purchase.lines)
+        if (!line.itemId.isEmpty()) units[line.itemId] += line.qty;
+    return units;
+}
+
+/// Whether one is the invoice for what the other brought. Suppliers send it within a month, with a number of its own.
+bool areSameGoods(const Purchase& one, const Purchase& other) {
+    if (std::abs(daysBetween(one.date, other.date)) > 31 || textKey(one.supplier) != textKey(other.supplier)) return false;
+    const double net = one.local().net;
+    if (isOwed(net) && sameMoney(net, other.local().net)) return true;
+    const QHash<QString, double> articles = articlesOf(one);
+    return !articles.isEmpty() && articles == articlesOf(other);
+}
+
 /// Credit can be taken back from the seller of a used device only until it is spent.
 void requireUnspent(const AppStore& store, const MovedAmounts& moved) {
     moved.each([&](MovedAmounts::Kind, const QString& sellerId, double amount) {
@@ -180,8 +197,23 @@ const Purchase* AppStore::duplicateOf(const Purchase& purchase) const {
         const bool sameReference = !reference.isEmpty() && textKey(other.reference) == reference;
         const bool sameAmount = gross > 0 && std::abs(other.totals().gross - gross) < 0.01;
         if (sameReference || (sameAmount && sameDay(other.date, purchase.date))) return &other;
+        const auto isDelivery = [this](const Purchase& p) { return orderDeliveredBy(orders(), p.id) != nullptr; };
+        if (areSameGoods(purchase, other) && isDelivery(other) && !isDelivery(purchase)) return &other;
     }
     return nullptr;
+}
+
+const Purchase* AppStore::boughtAlready(const QString& orderId, const std::map<int, int>& units) const {
+    const PurchaseOrder* stored = orders().find(orderId);
+    if (!stored) return nullptr;
+    PurchaseOrder order = *stored;
+    const Purchase delivery{.supplier = order.supplier, .lines = receive(order, units), .amountsIncludeTax = false};
+    if (delivery.lines.isEmpty() || textKey(delivery.supplier).isEmpty()) return nullptr;
+    const auto isIt = [&](const Purchase& other) {
+        return areSameGoods(delivery, other) && !orderDeliveredBy(orders(), other.id);
+    };
+    const auto found = std::ranges::find_if(purchases(), isIt);
+    return found == purchases().end() ? nullptr : &*found;
 }
 
 QStringList AppStore::supplierNames() const {

@@ -299,6 +299,42 @@ TEST_F(StoreStock, ReceiptsEnteredTwiceAreNoticed) {
     EXPECT_EQ(store->duplicateOf(first), nullptr);
 }
 
+TEST_F(StoreStock, GoodsAreBookedByTheirDeliveryOrTheirInvoice) {
+    PurchaseOrder order = store->newOrder("Parts Ltd");
+    order.lines = {{.itemId = part.id, .description = "Screen", .qty = 3, .unitCost = 8}};
+    store->saveOrder(order);
+    const std::map<int, int> all{{0, 3}};
+    Purchase invoice = purchase(3);  // for other prices
+    invoice.reference = "R-77";
+    invoice.lines << LineItem{.description = "Freight", .qty = 1, .unitPrice = 5};
+    Purchase sum;  // somebody only types what was paid
+    sum.supplier = "parts ltd";
+    sum.lines = {{.description = "Parts", .qty = 1, .unitPrice = 24}};
+    EXPECT_FALSE(store->duplicateOf(invoice) || store->duplicateOf(sum));
+    EXPECT_EQ(store->boughtAlready(order.id, all), nullptr);
+
+    store->savePurchase(invoice);
+    EXPECT_TRUE(store->boughtAlready(order.id, all));
+    EXPECT_FALSE(store->boughtAlready(order.id, {{0, 2}}));
+    store->deletePurchase(invoice.id);
+
+    const Purchase delivery = *store->receiveOrder(order.id, all, {});
+    passTime(days(5));
+    invoice.date = sum.date = DateTime::now();
+    EXPECT_TRUE(store->duplicateOf(invoice) && store->duplicateOf(sum));
+    EXPECT_FALSE(store->duplicateOf(delivery));
+    PurchaseOrder next = order;
+    next.id = newId();
+    next.lines[0].received = 0;
+    store->saveOrder(next);
+    passTime(days(5));
+    EXPECT_FALSE(store->boughtAlready(next.id, all)) << "another delivery of the same";
+    EXPECT_FALSE(store->duplicateOf(*store->receiveOrder(next.id, all, "R-78")));
+    passTime(days(40));
+    invoice.date = DateTime::now();
+    EXPECT_FALSE(store->duplicateOf(invoice));
+}
+
 TEST_F(StoreStock, UsedDevicesAreBoughtAndSoldOnce) {
     const Customer seller{.name = "Sam"};
     const Device phone{.customerId = seller.id, .brand = "Acme", .serial = "S1"};
