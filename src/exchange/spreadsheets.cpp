@@ -204,7 +204,7 @@ public:
                              {tr("Paid"), [=](const Row& r) { return csvNum(r.sign * paid(r)); }},
                              {tr("{tax} rate %", m_tax), [](const Row& r) { return rateText(r.totals().rate); }},
                              {tr("Payment"), [this](const Row& r) { return method(r.note ? r.note->refundMethod : r.sale->method); }},
-                             {tr("Customer"), [this](const Row& r) { return customer(r.sale->customerId); }},
+                             {tr("Customer"), [this](const Row& r) { return customer(r.sale->customerId, r.sale->customerName); }},
                              {tr("Refund reason"), reason},
                              currency<Row>()},
                             entries);
@@ -315,9 +315,9 @@ public:
     }
 
 private:
-    QString customer(const QString& id) const {
+    QString customer(const QString& id, const QString& otherwise = {}) const {
         const Customer* customer = m_store.customer(id);
-        return customer ? customer->name : QString();
+        return customer ? customer->name : otherwise;
     }
     /// One name for each way to pay, in whatever language it was written down.
     QString method(const QString& written) const { return written.isEmpty() ? QString() : m_settings.methodName(written); }

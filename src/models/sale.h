@@ -9,7 +9,8 @@ struct Sale {
     DateTime at = DateTime::now();
     QList<LineItem> lines;  ///< credit lines refer to a line by its index
     QString method;
-    QString customerId;  ///< empty for a walk-in sale
+    QString customerId;    ///< empty for a walk-in sale
+    QString customerName;  ///< of a customer who was deleted since
     QString seller;
     double taxRate = 0;
     bool pricesIncludeTax = true;

@@ -88,7 +88,7 @@ Document paper(const JobRecords& records, const CreditNote& note, const Sale* sa
 }  // namespace
 
 FinishedDocument creditNotePaper(const AppStore& store, const CreditNote& note, const Job* job, const Sale* sale) {
-    const JobRecords today = JobRecords::of(store, job ? *job : Job{.customerId = sale->customerId});
+    const JobRecords today = job ? JobRecords::of(store, *job) : JobRecords::of(store, *sale);
     const JobRecords then = today.asBilled(note.originalNumber, note.date);
     const ReceiptFormat format = job ? ReceiptFormat::a4 : store.settings().receiptFormat;
     return {.pages = inDocumentLanguage(store.settings(), today.customerOrNull(),

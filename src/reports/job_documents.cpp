@@ -39,6 +39,12 @@ JobRecords JobRecords::of(const AppStore& store, const Job& job) {
     return {job, copyOf(store.customer(job.customerId)), copyOf(store.device(job.deviceId)), DocumentShop::of(store)};
 }
 
+JobRecords JobRecords::of(const AppStore& store, const Sale& sale) {
+    JobRecords records = of(store, Job{.customerId = sale.customerId});
+    if (!records.customer && !sale.customerName.isEmpty()) records.customer = Customer{.name = sale.customerName};
+    return records;
+}
+
 JobRecords JobRecords::asOf(DateTime at) const {
     JobRecords then{job.asOf(at), customer, device, shop.asOf(at)};
     if (customer) then.customer = customer->asOf(at);

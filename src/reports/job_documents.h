@@ -5,6 +5,8 @@
 #include "reports/finished_document.h"
 #include "reports/pdf_kit.h"
 
+struct Sale;  // models/sale.h
+
 /// A repair job with all that its documents show. They are made of nothing else.
 struct JobRecords {
     Job job;
@@ -13,6 +15,7 @@ struct JobRecords {
     DocumentShop shop;
 
     static JobRecords of(const AppStore& store, const Job& job);
+    static JobRecords of(const AppStore& store, const Sale& sale);  ///< its customer, under a job that says nothing
     /// As they were when a paper was signed, sent or issued: it goes on saying so. What it prints needs an
     /// Fmt::Scope with these settings.
     JobRecords asOf(DateTime at) const;

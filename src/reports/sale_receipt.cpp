@@ -89,7 +89,7 @@ Document receipt(const DocumentShop& shop, const Sale& sale, const Customer* cus
 }  // namespace
 
 FinishedDocument saleReceipt(const AppStore& store, const Sale& sale) {
-    const JobRecords today = JobRecords::of(store, {.customerId = sale.customerId}), then = today.asOf(sale.at);
+    const JobRecords today = JobRecords::of(store, sale), then = today.asOf(sale.at);
     return {.pages = inDocumentLanguage(today.shop.settings, today.customerOrNull(),
                                         [&] { return receipt(then.shop, sale, then.customerOrNull()); }),
             .fileName = documentFileName(tr("Receipt"), sale.number),

@@ -76,7 +76,7 @@ void AppStore::undoImport(const QList<Customer>& imported) {
     changed();
 }
 
-bool AppStore::deleteCustomer(QString customerId) {
+bool AppStore::deleteCustomer(QString customerId, bool forgets) {
     const Customer* customer = this->customer(customerId);
     if (!customer || isOwed(customer->credit)) return false;
     const auto theirs = jobsAround(customerId);
@@ -90,10 +90,16 @@ bool AppStore::deleteCustomer(QString customerId) {
     if (booksNeedAny(jobs(), theirs) || std::ranges::any_of(sales(), isCredited)) return false;
 
     require(Permission::delete_);
-    log(tr(customer_lines::deleted, {{"name", customer->name}}));
+    if (forgets)
+        anonymiseCustomer(customerId);
+    else
+        log(tr(customer_lines::deleted, {{"name", customer->name}}));
     removeJobs(theirs);
     cancelVisits(customerId);
     m_data.devices.removeIf([&](const Device& device) { return device.customerId == customerId; });
+    if (const Customer* known = this->customer(customerId); !known->anonymised)
+        for (const Sale* sale : recordsWhere(sales(), [&](const Sale& s) { return s.customerId == customerId; }))
+            m_data.sales.edit(sale->id)->customerName = known->asOf(sale->at).name;
     m_data.customers.remove(customerId);
     changed();
     return true;
