@@ -1,12 +1,15 @@
 #include "l10n/l10n.h"
 #include "models/format.h"
+#include "models/record_lists.h"
 #include "store/app_store.h"
 
-const TimeEntry* AppStore::openTimeEntry(const QString& person) const {
-    for (const TimeEntry& entry : timeEntries())
-        if (entry.person == person && !entry.end) return &entry;
-    return nullptr;
+/// There are several when somebody clocked in on PCs that were apart; the first tells since when they work.
+static QList<const TimeEntry*> openEntries(const AppStore& store, const QString& person) {
+    const auto isOpen = [&](const TimeEntry& entry) { return entry.person == person && !entry.end; };
+    return sortedBy(recordsWhere(store.timeEntries(), isOpen), &TimeEntry::start);
 }
+
+const TimeEntry* AppStore::openTimeEntry(const QString& person) const { return openEntries(*this, person).value(0); }
 
 TimeEntry AppStore::clockIn(const QString& person) {
     if (const TimeEntry* open = openTimeEntry(person)) return *open;
@@ -17,11 +20,11 @@ TimeEntry AppStore::clockIn(const QString& person) {
 }
 
 std::optional<TimeEntry> AppStore::clockOut(const QString& person) {
-    const TimeEntry* open = openTimeEntry(person);
-    if (!open) return {};
-    TimeEntry entry = *open;
+    const QList<const TimeEntry*> open = openEntries(*this, person);
+    if (open.isEmpty()) return {};
+    TimeEntry entry = *open.first();
     entry.end = DateTime::now();
-    m_data.timeEntries.put(entry);
+    for (const TimeEntry* each : open) m_data.timeEntries.edit(each->id)->end = entry.end;
     log(tr("{person} clocked out ({hours})", {{"person", person}, {"hours", fmtHours(entry.duration())}}));
     changed();
     return entry;
@@ -46,10 +49,13 @@ void AppStore::deleteTimeEntry(QString id) {
 
 OrderedMap<DateTime::Duration> AppStore::hoursByPerson(DateTime from, DateTime to) const {
     OrderedMap<DateTime::Duration> hours;
-    for (const TimeEntry& entry : timeEntries()) {
-        const DateTime start = std::max(entry.start, from);
-        const DateTime end = std::min(entry.end.value_or(DateTime::now()), to);
-        if (start < end) hours[entry.person] += end - start;
+    OrderedMap<DateTime> counted;  // until when: nobody works twice at the same time
+    for (const TimeEntry* entry : sortedBy(allOf(timeEntries()), &TimeEntry::start)) {
+        const DateTime start = std::max({entry->start, from, counted.value(entry->person)});
+        const DateTime end = std::min(entry->end.value_or(DateTime::now()), to);
+        if (start >= end) continue;
+        hours[entry->person] += end - start;
+        counted[entry->person] = end;
     }
     return hours;
 }

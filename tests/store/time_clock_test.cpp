@@ -22,6 +22,18 @@ TEST_F(StoreTest, ClockingInAndOut) {
     EXPECT_EQ(store->timeEntries().size(), 1);
 }
 
+TEST_F(StoreTest, WhoClockedInOnTwoPcsThatWereApartWorkedOnce) {
+    setNow(DateTime::local(2026, 3, 2, 9));
+    store->saveTimeEntry({.person = "Ada", .start = DateTime::now() + 10min});
+    store->saveTimeEntry({.person = "Ada"});
+    store->saveTimeEntry({.person = "Ben"});
+    passTime(8h);
+    EXPECT_EQ(store->clockOut("Ada")->duration(), 8h);
+    EXPECT_FALSE(store->openTimeEntry("Ada"));
+    EXPECT_TRUE(store->openTimeEntry("Ben"));
+    EXPECT_EQ(store->hoursByPerson(DateTime::now().startOfDay(), DateTime::now()).value("Ada"), 8h);
+}
+
 TEST_F(StoreTest, HoursCountOnlyWithinThePeriod) {
     const auto at = [](int hour) { return DateTime::local(2026, 3, 2, hour); };
     setNow(at(17));
