@@ -104,6 +104,11 @@ DiscoveryAnswerer::DiscoveryAnswerer(QString shopId, int port, std::function<boo
 /// Whether there is another main computer: we hear ourselves too, and answer. By the token it knows that one asks.
 void DiscoveryAnswerer::ask() { broadcast(m_socket, "TL-WHERE " + m_shopId + " " + m_token); }
 
+void DiscoveryAnswerer::forgetOther() {
+    m_otherMain.stop();
+    emit changed();
+}
+
 void DiscoveryAnswerer::read() {
     while (m_socket.hasPendingDatagrams()) {
         const QNetworkDatagram datagram = m_socket.receiveDatagram(512);

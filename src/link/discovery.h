@@ -30,6 +30,7 @@ public:
                       std::function<void(const MainPlace&)> meets);
 
     bool otherMain() const { return m_otherMain.isActive(); }
+    void forgetOther();  ///< it learned that this one took its place
 
     void ask();
 
