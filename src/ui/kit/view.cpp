@@ -195,8 +195,7 @@ void ViewLayout::show(const Views& views) {
         QWidget* widget = live[i].widget();
         passFocusOn(*widget, i);
         for (const Slot& slot : m_slots)
-            if (slot.view.m_key.isEmpty() && live[i].view.m_key.isEmpty() &&
-                slot.view.m_content->kind() == live[i].view.m_content->kind())
+            if (slot.view.m_key == live[i].view.m_key && slot.view.m_content->kind() == live[i].view.m_content->kind())
                 InputHabit::get().handedOn(*slot.widget(), *widget);
         widget->hide();
         widget->deleteLater();

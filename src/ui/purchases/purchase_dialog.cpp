@@ -19,7 +19,6 @@ namespace ui {
 namespace {
 
 const QString errorKey = QStringLiteral("error");
-QString lineKey(qsizetype place) { return QStringLiteral("line%1").arg(place); }
 
 /// What a purchase is told apart by.
 TextValues known(const Purchase& purchase) {
@@ -146,10 +145,8 @@ View PurchaseDialog::content() {
                      .input = Input::Number,
                      .help = tr("Or add the items, so parts go into stock")};
     };
-    Views lines;
-    for (const LineItem& line : std::as_const(m_form.lines)) lines.push_back(lineRow(line).key(lineKey(lines.size())));
     return Column{{SectionTitle{tr("What was bought"), buttons}.pad(0, 6, 0, -8), when(m_form.lines.isEmpty(), amount),
-                   View(std::move(lines))},
+                   each(m_form.lines, [this](const LineItem& line) { return lineRow(line).key(line.itemId); })},
                   4};
 }
 
@@ -222,13 +219,13 @@ Flow PurchaseDialog::addFromPriceList() {
 /// Of what came and is scanned piece by piece.
 bool PurchaseDialog::addOne(const PriceItem& item) {
     if (m_reading) return false;
-    const qsizetype place = std::ranges::find(m_form.lines, item.id, &LineItem::itemId) - m_form.lines.begin();
-    if (place < m_form.lines.size())
-        ++m_form.lines[place].qty;
+    const auto line = std::ranges::find(m_form.lines, item.id, &LineItem::itemId);
+    if (line != m_form.lines.end())
+        ++line->qty;
     else
         m_form.addItem(item);
     rebuild();
-    reveal(lineKey(place));
+    reveal(item.id);
     return true;
 }
 

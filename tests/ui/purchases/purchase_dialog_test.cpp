@@ -125,6 +125,20 @@ TEST_F(Dialog, linesAreEnteredChangedAndRemoved) {
     EXPECT_EQ(stock(), 4);
 }
 
+TEST_F(Dialog, aDoubleClickRemovesOneLine) {
+    for (const QString itemId : {"", "display"}) {
+        const LineItem line{.description = "Display", .qty = 1, .unitPrice = 5, .itemId = itemId};
+        purchase("Parts A/S " + itemId, 100, [&](Purchase& p) { p.lines = {line, line, line}; });
+        open("Parts A/S " + itemId);
+        const QWidget* bin = drive::find(desk, "Remove");
+        const QPoint place = bin->mapTo(&desk, bin->rect().center());
+        drive::look();
+        for (int i = 0; i < 2; ++i) QTest::mouseClick(desk.windowHandle(), Qt::LeftButton, {}, place), drive::settle();
+        EXPECT_EQ(drive::findAll(desk, "Remove").size(), 2) << itemId.toStdString();
+        ui::Navigator::of(&desk).closeAll();
+    }
+}
+
 TEST_F(Dialog, scannedArticlesAreWhatWasBought) {
     const QString code = "5701234567899";
     PriceItem display = *store->item("display");
