@@ -74,7 +74,12 @@ DeviceKind::DeviceKind(const Device& device, bool isNew, TextValue& brand, TextV
 }
 
 void DeviceKind::choose(DeviceType type) {
-    set(type, m_isNew ? defaultOs(type) : m_os);
+    DeviceOs os = m_os;
+    if (m_isNew) {  // a phone runs Android, but an iPhone that was called a watch for a moment doesn't
+        const auto known = typedModel(m_brand, m_model, type);
+        os = known && known->type == type ? known->os : defaultOs(type);
+    }
+    set(type, os);
     m_choseType = true;
 }
 
