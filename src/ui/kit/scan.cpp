@@ -84,8 +84,8 @@ bool wouldSpoil(const FieldWidget& field) {
 }
 
 /// In this order: who knows this very code, on a page that was opened also the program; the text in which the user put the
-/// cursor, who takes any code, the field for codes, the text with the cursor; on any page the program. Of the page or dialog on
-/// top; what lies below gets nothing.
+/// cursor; on any page the program, if it knows it; who takes any code, the field for codes, the text with the cursor. Of the
+/// page or dialog on top; what lies below gets nothing.
 Goal goalOf(const QString& code, QWidget& window, const Cursor& cursor) {
     QWidget& top = Navigator::of(&window).top();
     QList<Screen*> screens;
@@ -103,10 +103,11 @@ Goal goalOf(const QString& code, QWidget& window, const Cursor& cursor) {
     if (Screen* screen = that(&Screen::knowsScan)) return {nullptr, screen};
     if (layer && page) return {.page = page};
     if (mayKeep && cursor.isMeant) return {cursor.field};
+    if (page) return {.page = page};
     if (Screen* screen = looksLikeCode(code) ? that(&Screen::takesScans) : nullptr) return {nullptr, screen};
     if (FieldWidget* field = looksLikeCode(code) ? codeFieldIn(top) : nullptr) return {field};
     if (mayKeep) return {cursor.field};
-    return {.page = page};
+    return {};
 }
 
 // ---- what a scanner typed ----------------------------------------------------------------

@@ -130,6 +130,13 @@ TEST_F(KeyboardDay, aJobsPageAlsoHearsOfOtherJobs) {
     EXPECT_EQ(focused(), "Name, phone, job number or IMEI");
 }
 
+TEST_F(KeyboardDay, aRepairsPaperIsScannedAtTheCounterToo) {
+    const Job job = store->createJob("anna", {}, "Cracked");
+    press(Qt::Key_3, Qt::ControlModifier);
+    drive::scan(window, job.number);
+    EXPECT_EQ(focusedJob().get(), job.id);
+}
+
 TEST_F(KeyboardDay, aScannedArticleIsPaidInCashWithChange) {
     press(Qt::Key_3, Qt::ControlModifier);
     drive::scan(window, "5701234567899");
