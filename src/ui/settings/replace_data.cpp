@@ -46,6 +46,12 @@ bool mayReplaceData() {
 /// Whether a restore replaces something: on a new PC it doesn't.
 bool hasWork() { return holdsRecords(store().data()); }
 
+/// A PC that was taken out of its shop names a backup in its data folder, which Windows hides.
+QString whereBackupsAre() {
+    const QString named = shopLink() && !hasWork() ? shopLink()->view().removalBackup : QString();
+    return named.isEmpty() ? backupsFolder() : QFileInfo(named).path();
+}
+
 /// False when the backup is older than the data here, and the user thinks better of it.
 Task<bool> acceptsAge(Caller from, std::optional<DateTime> savedAt) {
     const std::optional<DateTime> changedAt = store().savedAt();
@@ -119,8 +125,7 @@ QStringList missingAfter(const Restored& restored) {
 Task<> restoreBackup(Caller from, QString file) {
     if (!mayReplaceData()) co_return;
     try {
-        const QString folder = backupsFolder();
-        if (file.isEmpty()) file = (co_await FileDialogs::current().open(from, backupFiles(), false, folder)).value(0);
+        if (file.isEmpty()) file = (co_await FileDialogs::current().open(from, backupFiles(), false, whereBackupsAre())).value(0);
     } catch (...) {
         snack(from, tr("Could not open the file: {error}", {{"error", friendlyError(std::current_exception())}}));
         co_return;
