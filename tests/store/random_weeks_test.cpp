@@ -62,6 +62,7 @@ protected:
     }
     void correctPurchase() {
         const Purchase shown = oneOf(store->purchases());
+        if (shown.lines.isEmpty()) return;  // there is none yet
         Purchase purchase = shown;
         if (maybe(30)) purchase.notes += "!";
         if (maybe(30)) purchase.method = anyMethod();
@@ -69,6 +70,10 @@ protected:
         LineItem& line = purchase.lines.first();
         if (maybe(30)) line.unitPrice = below(90000) / 100.0;
         if (maybe(30) && !line.itemId.isEmpty()) line.qty = 1 + below(4);
+        if (LineItem sentBack = line; maybe(10) && !line.itemId.isEmpty()) {
+            sentBack.qty = -1;
+            purchase.lines << sentBack;
+        }
         store->savePurchase(purchase, shown);
         const auto used = std::ranges::find(store->usedDevices(), shown.id, &UsedDevice::purchaseId);
         if (used != store->usedDevices().end())
@@ -91,7 +96,8 @@ protected:
     void order() {
         PurchaseOrder order = store->newOrder("Parts Ltd");
         for (const PriceItem& item : store->items())
-            order.lines << OrderLine{.itemId = item.id, .description = item.name, .qty = 1 + below(5), .unitCost = 7};
+            for (int times = maybe(30) ? 2 : 1; times > 0; --times)
+                order.lines << OrderLine{.itemId = item.id, .description = item.name, .qty = 1 + below(5), .unitCost = 7};
         store->saveOrder(order);
         store->markOrderSent(order.id);
     }
