@@ -324,13 +324,18 @@ static Task<std::pair<bool, QString>> tellBySms(Caller from, QString jobId, Mess
     if (!isWanted) co_return {false, {}};
     const QString name = customer->name;
     const double told = job->total(store().settings());
+    QString sent;
     try {
         co_await sendSms(store().settings(), customer->phone, readyMadeMessage(kind, *job, store()));
+        sent = ::tr("{message}: SMS sent to {customer}", {{"message", label(kind)}, {"customer", name}});
+        noteSent(jobId, kind, "SMS", told);
     } catch (...) {
-        co_return {false, friendlyError(std::current_exception())};
+        const QString trouble = friendlyError(std::current_exception());
+        if (sent.isEmpty()) co_return {false, trouble};
+        snack(from, {.text = joined({sent, trouble}, ". "), .stays = true});
+        co_return {true, {}};
     }
-    noteSent(jobId, kind, "SMS", told);
-    snack(from, ::tr("{message}: SMS sent to {customer}", {{"message", label(kind)}, {"customer", name}}));
+    snack(from, sent);
     co_return {true, {}};
 }
 

@@ -1,6 +1,7 @@
 #include "ui/shared/sending.h"
 
 #include "ui/shared/common.h"
+#include "util/joined.h"
 
 namespace ui {
 
@@ -11,13 +12,14 @@ View Sending::told() const {
 Task<> followMessage(Caller dialog, Sending* state, Task<> sending, std::function<void()> noted, QString success) {
     *state = {.isOn = true};
     dialog.page()->rebuild();
-    QString trouble;
+    QString sent, trouble;
     try {
         co_await sending;
+        sent = success;
         noted();
         if (dialog) dialog.page()->close();
     } catch (...) {
-        trouble = friendlyError(std::current_exception());
+        trouble = joined({sent, friendlyError(std::current_exception())}, ". ");
     }
     if (dialog) {
         *state = {.trouble = trouble};

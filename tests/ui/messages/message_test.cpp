@@ -312,10 +312,20 @@ TEST_F(Messages, aQuoteNamesThePriceThatCounts) {
     click("Send email");
     add(40);
     mail.patience.end();
-    ASSERT_TRUE(waitFor("Someone changed this meanwhile. Check it and try again."));
+    const QString changed = ". Someone changed this meanwhile. Check it and try again.";
+    ASSERT_TRUE(waitFor("Email sent to anna@example.com" + changed));
     EXPECT_EQ(store->job(jobId)->quoteSentAt, before) << "the customer has read another price";
     EXPECT_EQ(lastNote(), "Quote sent: " + told);
     EXPECT_THAT(text(), HasSubstr(total())) << "the next attempt";
+    click("Cancel");
+
+    store->updateSettings([](AppSettings& s) { s.smsAuto = {"quote"}; });
+    sms.patience.begin();
+    start(sendQuoteFlow(&desk, jobId));
+    ASSERT_TRUE(drive::waitUntil([&] { return sms.requests == 1; }));
+    add(50);
+    sms.patience.end();
+    EXPECT_TRUE(waitFor("Quote to approve: SMS sent to Anna Berg" + changed));
 }
 
 }  // namespace
