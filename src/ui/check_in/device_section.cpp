@@ -8,12 +8,19 @@ namespace {
 
 // ---- one of the customer's devices ---------------------------------------------------------
 
+/// The latest, and the chosen one: a company may have hundreds.
 View knownDevices(CheckInForm& form, const QList<const Device*>& devices) {
-    Views chips = each(devices, [&](const Device* device) {
-        const bool chosen = form.device() && form.deviceId == device->id;
-        return Chip{device->title(), chosen, [&form, id = device->id] { form.pickDevice(id); }, iconOf(device->type)}.key(
-            device->id);
-    });
+    constexpr qsizetype atOnce = 12;
+    QStringList shown, others;
+    for (const Device* device : devices)
+        (shown.size() < atOnce || device->id == form.deviceId ? shown : others) << device->id;
+    const auto chip = [&form](const QString& id) {
+        const Device* device = store().device(id);
+        const bool chosen = form.device() && form.deviceId == id;
+        if (!device) return View();
+        return View(Chip{device->title(), chosen, [&form, id] { form.pickDevice(id); }, iconOf(device->type)}.key(id));
+    };
+    Views chips = each(shown, chip);
     const auto describe = [&form] {
         form.change([&] {
             form.newDevice = true;
@@ -22,7 +29,11 @@ View knownDevices(CheckInForm& form, const QList<const Device*>& devices) {
         form.model.focus();
     };
     chips.push_back(Chip{tr("Another device"), form.newDevice, describe, "add"});
-    return Wrap{std::move(chips)};
+    const auto more = [&] {
+        return Fold{.title = trn(double(others.size()), "1 more", "{n} more"),
+                    .content = [chip, others] { return Wrap{each(others, chip)}; }};
+    };
+    return Column{{Wrap{std::move(chips)}, when(!others.isEmpty(), more)}, 8};
 }
 
 View warrantyHint(const Device& device) {

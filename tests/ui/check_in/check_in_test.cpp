@@ -107,6 +107,18 @@ TEST_F(CheckInTest, needsNoMouse) {
     EXPECT_TRUE(job->intakeSignature.isEmpty());
 }
 
+TEST_F(CheckInTest, aCompanysManyDevicesLeaveRoomForTheRest) {
+    store->addCustomers({{.id = "company", .name = "Fixit ApS"}});
+    for (int i = 0; i < 30; ++i)
+        store->upsertDevice({.id = QString::number(i), .customerId = "company", .model = QString("Book %1").arg(i)});
+    open({}, "company");
+    const QString last = store->device(store->devicesOf("company").last()->id)->title();
+    EXPECT_FALSE(shows(last));
+    click("18 more");
+    click(last);
+    EXPECT_TRUE(drive::isOn(counter, last)) << "and it stays in sight";
+}
+
 TEST_F(CheckInTest, photosThatAreStillReadAreSavedToo) {
     Chooser chooser;
     for (int i = 0; i < 8; ++i) chooser.paths << aPhoto(path(QString("side %1.jpg").arg(i)));
@@ -168,6 +180,10 @@ TEST_F(CheckInTest, aModelTypedToItsEndHasItsOwnKind) {
     EXPECT_TRUE(drive::isOn(counter, "Tablet"));
     type("Model", "Galaxy S10 blue");
     EXPECT_TRUE(drive::isOn(counter, "Phone")) << "also with its colour";
+    type("Model", "iPhone 13 blue");
+    click("Wearable");
+    click("Phone");
+    EXPECT_TRUE(shows("iOS")) << "a wrong click and the right one";
     click("Other");
     type("Brand", "Samsung");
     EXPECT_TRUE(drive::isOn(counter, "Other")) << "what was chosen by hand stays";

@@ -1,6 +1,8 @@
 #include "customers_fixture.h"
 #include "models/format.h"
+#include "reports/sale_documents.h"
 #include "support/check_in_fixture.h"
+#include "support/pdf.h"
 #include "support/pictures.h"
 
 using namespace ui;
@@ -43,6 +45,15 @@ TEST_F(RecordPages, threeJobsAreBilledOnOneInvoice) {
     click("Save");
     EXPECT_EQ(store->invoiceBalance(store->invoices().last()), 0);
     EXPECT_TRUE(shows("10.01.2026 · 3 jobs · Paid"));
+}
+
+TEST_F(RecordPages, aCompanysManyDevicesLeaveItsJobsWithinReach) {
+    for (int i = 0; i < 60; ++i) add("laptop" + QString::number(i), "fixit", DeviceType::laptop, "Nordlys", "Book 14", 3);
+    openCustomer("fixit");
+    const auto historyAt = [&] { return drive::find(desk, "Job history")->mapTo(&desk, QPoint()).y(); };
+    const int before = historyAt();
+    click("41 more");
+    EXPECT_TRUE(drive::waitUntil([&] { return historyAt() > 2 * before; })) << "they are all there";
 }
 
 TEST_F(RecordPages, onlyFinishedRepairsAreTickedForTheirInvoice) {
@@ -170,6 +181,20 @@ TEST_F(RecordPages, aCustomerIsDeletedWithWhatBelongsToIt) {
     EXPECT_FALSE(store->customer("anna") || store->device("phone"));
     EXPECT_TRUE(ended);
 
+    store->addCustomers({{.id = "eva", .name = "Eva Lind"}, {.id = "finn", .name = "Finn Lind"}});
+    for (const char* id : {"eva", "finn"}) {
+        store->createSale({{.description = "Cable", .qty = 1, .unitPrice = 10}}, "Card", id);
+        openCustomer(id);
+        click("Delete");
+        if (id == QString("finn")) click("Remove the name from receipts too");
+        drive::grab(desk, "customer_delete_named");
+        click("Delete");
+        EXPECT_FALSE(store->customer(id));
+    }
+    const auto receipt = [&](int sale) { return textOf(saleReceipt(*store, store->sales().at(sale)).pdf()); };
+    EXPECT_TRUE(receipt(0).contains("Eva Lind"));
+    EXPECT_FALSE(receipt(1).contains("Finn Lind"));
+
     openCustomer("clara");
     store->deleteCustomer("clara");
     drive::settle();
@@ -232,6 +257,10 @@ TEST_F(RecordPages, aDeviceOfTheBooksStays) {
     Navigator::of(&desk).closeAll();
     openDevice("camera");
     drive::grab(desk, "device_new");
+    click("Delete");
+    store->createJob("anna", "camera", "Checked in on another PC");
+    click("Delete");
+    EXPECT_TRUE(store->device("camera")) << "nobody said that a job goes with it";
     click("Delete");
     click("Delete");
     EXPECT_FALSE(store->device("camera"));
