@@ -10,9 +10,11 @@
 #include "l10n/l10n.h"
 #include "ui/kit/buttons.h"
 #include "ui/kit/contrast.h"
+#include "ui/kit/keys.h"
 #include "ui/kit/layer.h"
 #include "ui/kit/navigator.h"
 #include "ui/kit/suggestions.h"
+#include "util/numbers.h"
 
 namespace ui {
 namespace {
@@ -324,7 +326,7 @@ QString onOneLine(QString text) {
 
 void FieldWidget::typed(const QString& entered) {
     if (m_line) reveal(this);  // a low dialog may have begun with the cursor out of sight
-    QString text = m_area ? entered : takesAmount() ? numberIn(entered) : onOneLine(entered);
+    QString text = m_area ? entered : m_field.onlyDigits ? digitsOf(entered) : takesAmount() ? numberIn(entered) : onOneLine(entered);
     if (text.isEmpty() && !entered.isEmpty() && m_value) text = m_value->text();  // nothing that was pasted fits
     takeText(text);
     refreshLabel();
@@ -372,6 +374,12 @@ bool FieldWidget::eventFilter(QObject* watched, QEvent* event) {
     if (event->type() == QEvent::KeyPress) {
         const auto& pressed = *static_cast<QKeyEvent*>(event);
         const bool submits = m_area && m_field.lines == 1 && isEnter(pressed) && !(pressed.modifiers() & Qt::ShiftModifier);
+        if (m_line && m_field.onlyDigits && isSign(pressed)) {
+            const QString digit = digitMeant(pressed);
+            if (digit == pressed.text()) return false;
+            if (!digit.isEmpty()) m_line->insert(digit), typed(m_line->text());
+            return true;
+        }
         if (m_line && takesAmount() && isSign(pressed) && numberIn(pressed.text()).isEmpty()) return true;
         if (submits) m_field.onSubmit(this);
         // Some systems cut off the line with Ctrl+K, which is the program's search.

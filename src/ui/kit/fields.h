@@ -91,6 +91,7 @@ struct Field {
     Handler<QString> onChanged = {};  // the user typed
     Action onSubmit = {};             // Enter in a field of one line
     int maxLength = 0;
+    bool onlyDigits = false;
     bool readOnly = false;
     bool autofocus = false;
     Suggest suggest = {};  // in a field of one line

@@ -12,12 +12,23 @@ void Keys::update(KeysWidget& w) const {
     if (std::exchange(w.ring, ring) != ring) w.QWidget::update();
 }
 
+namespace {
+bool isDigit(quint32 sign) { return sign >= Qt::Key_0 && sign <= Qt::Key_9; }
+}  // namespace
+
 QKeySequence keysMeant(const QKeyEvent& event) {
     // Ctrl and the key of the 1 are Ctrl+1, also where that key alone writes "&", as in France.
     const quint32 native = event.nativeVirtualKey();
-    const bool isDigit = event.modifiers() & Qt::ControlModifier && native >= Qt::Key_0 && native <= Qt::Key_9;
-    const int key = isDigit ? int(native) : event.key() == Qt::Key_Enter ? int(Qt::Key_Return) : event.key();
+    const bool isNumbered = event.modifiers() & Qt::ControlModifier && isDigit(native);
+    const int key = isNumbered ? int(native) : event.key() == Qt::Key_Enter ? int(Qt::Key_Return) : event.key();
     return QKeyCombination(event.modifiers() & ~Qt::KeypadModifier, Qt::Key(key));
+}
+
+QString digitMeant(const QKeyEvent& event) {
+    const QString text = event.text();
+    if (text.size() == 1 && isDigit(text[0].unicode())) return text;
+    const quint32 native = event.nativeVirtualKey();
+    return event.modifiers() == Qt::NoModifier && isDigit(native) ? QString(QChar(native)) : QString();
 }
 
 void KeysWidget::keyPressEvent(QKeyEvent* event) {

@@ -9,6 +9,8 @@ namespace ui {
 
 /// The keys as shortcuts name them, whichever keyboard has them.
 QKeySequence keysMeant(const QKeyEvent& event);
+/// The digit of a key, also where it alone writes another sign, as in the top row in France; empty: it has none.
+QString digitMeant(const QKeyEvent& event);
 
 class KeysWidget : public QWidget {
 public:

@@ -4,7 +4,6 @@
 #include "store/shop_errors.h"
 #include "ui/shared/common.h"
 #include "ui/shared/shop.h"
-#include "util/numbers.h"
 
 namespace ui {
 
@@ -29,12 +28,7 @@ namespace {
 
 class NewPinDialog : public ScreenWith<QString> {
 public:
-    explicit NewPinDialog(QString person) : m_person(std::move(person)) {
-        for (TextValue* field : {&m_pin, &m_repeated})
-            connect(field, &TextValue::changed, this, [field](const QString& text) {
-                if (const QString digits = digitsOf(text); digits != text) field->setText(digits);
-            });
-    }
+    explicit NewPinDialog(QString person) : m_person(std::move(person)) {}
 
 protected:
     View build() override {
@@ -45,11 +39,13 @@ protected:
                                             .input = Input::Password,
                                             .onSubmit = [this] { m_repeated.focus(); },
                                             .maxLength = 8,
+                                            .onlyDigits = true,
                                             .autofocus = true},
                                       Field{.value = &m_repeated,
                                             .label = tr("Repeat the PIN"),
                                             .input = Input::Password,
-                                            .maxLength = 8},
+                                            .maxLength = 8,
+                                            .onlyDigits = true},
                                   },
                                   12},
                            {TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Save"), [this] { save(); }}},

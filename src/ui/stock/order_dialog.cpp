@@ -167,7 +167,7 @@ View OrderDialog::quantity(int index) {
     const auto take = [this, index](const QString& typed) {
         if (const int qty = typed.trimmed().toInt(); qty > 0) setQty(index, qty);
     };
-    return Field{.value = &text, .label = tr("Quantity"), .input = Input::Number, .onChanged = take, .maxLength = 5}
+    return Field{.value = &text, .label = tr("Quantity"), .input = Input::Number, .onChanged = take, .maxLength = 5, .onlyDigits = true}
         .width(qRound(96 * textScale()))
         .enabled(!m_isSending);
 }
