@@ -5,6 +5,7 @@ namespace ui {
 namespace {
 
 constexpr int longestPin = 8;
+constexpr int keypadWidth = 270;
 constexpr Type keyFace = ui::type::title.sized(20);
 
 int secondsLeft(DateTime::Duration wait) { return int(std::chrono::duration_cast<std::chrono::seconds>(wait).count()) + 1; }
@@ -106,34 +107,36 @@ LockScreen::LockScreen() {
 }
 
 View LockScreen::build() {
-    const QString shop = store().settings().businessName;
-    const bool chosen = peopleWithPin().contains(m_person);
-    return Scroll{Column{{
-                             Spacer{}.expand(),
-                             BrandMark{}.align(Qt::AlignHCenter),
-                             when(!shop.isEmpty(),
-                                  [&] {
-                                      return Text{shop, ui::type::body, color::dim, 0, Qt::AlignHCenter};
-                                  }),
-                             Text{tr("Who is working?"), ui::type::title, color::text, 0, Qt::AlignHCenter}.pad(0, 12, 0, 0),
-                             people(),
-                             when(chosen,
-                                  [&] {
-                                      return Column{{
-                                                        pinDots().align(Qt::AlignHCenter),
-                                                        oneLine(m_message, ui::type::small, color::error).align(Qt::AlignHCenter),
-                                                        keypad(),
-                                                    },
-                                                    12}
-                                          .pad(0, 8, 0, 0);
-                                  }),
-                             TextButton{tr("Forgot your PIN?"), [this] { forgotPin(); }}.align(Qt::AlignHCenter),
-                             Spacer{}.expand(),
-                         },
-                         isLow() ? 8 : 14}
-                      .maxWidth(420)
+    const int gap = isLow() ? 8 : 14;
+    const View forgot = TextButton{tr("Forgot your PIN?"), [this] { forgotPin(); }}.align(Qt::AlignHCenter);
+    const View content = isBeside() ? Column{{Row{{who().expand(), Column{{pin()}}.width(keypadWidth)}, 24}, forgot}, gap}
+                                    : Column{{who(), pin(), forgot}, gap};
+    return Scroll{Column{{Spacer{}.expand(), content, Spacer{}.expand()}, gap}
+                      .maxWidth(isBeside() ? 760 : 420)
                       .align(Qt::AlignHCenter)
                       .pad(isLow() ? 12 : 24)};
+}
+
+/// Many people and the keypad don't fit one below the other in a low window.
+bool LockScreen::isBeside() const { return isLow() && window()->width() >= 640 && peopleWithPin().size() > 4; }
+
+View LockScreen::who() {
+    const QString shop = store().settings().businessName;
+    const auto line = [](const QString& text, const Type& type, QColor ink) {
+        return Text{text, type, ink, 0, Qt::AlignHCenter};
+    };
+    return Column{{BrandMark{}.align(Qt::AlignHCenter),
+                   when(!shop.isEmpty(), [&] { return line(shop, ui::type::body, color::dim); }),
+                   line(tr("Who is working?"), ui::type::title, color::text).pad(0, 12, 0, 0), people()},
+                  isLow() ? 8 : 14};
+}
+
+View LockScreen::pin() {
+    if (!peopleWithPin().contains(m_person)) return {};
+    return Column{{pinDots().align(Qt::AlignHCenter), oneLine(m_message, ui::type::small, color::error).align(Qt::AlignHCenter),
+                   keypad()},
+                  12}
+        .pad(0, 8, 0, 0);
 }
 
 View LockScreen::people() {
@@ -174,7 +177,7 @@ View LockScreen::keypad() {
                        .paper = color::accentSoft,
                        .border = color::none,
                        .ink = color::onLight});
-    return ResponsiveGrid{std::move(keys), 80, isLow() ? 6 : 10}.width(270).align(Qt::AlignHCenter);
+    return ResponsiveGrid{std::move(keys), 80, isLow() ? 6 : 10}.width(keypadWidth).align(Qt::AlignHCenter);
 }
 
 // ---- typing a PIN ----------------------------------------------------------------------------
@@ -182,8 +185,7 @@ View LockScreen::keypad() {
 void LockScreen::keyPressEvent(QKeyEvent* event) {
     const bool command = event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
     if (m_person.isEmpty() || command) return ShopScreen::keyPressEvent(event);
-    const QString text = event->text();
-    if (text.size() == 1 && text[0] >= u'0' && text[0] <= u'9') return type(text[0]);
+    if (const QString digit = digitMeant(*event); !digit.isEmpty()) return type(digit[0]);
     if (event->key() == Qt::Key_Backspace) return erase();
     if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) {
         submit();

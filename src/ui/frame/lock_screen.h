@@ -14,7 +14,9 @@ protected:
     void keyPressEvent(QKeyEvent* event) override;
 
 private:
+    View who();
     View people();
+    View pin();
     View keypad();
     View pinDots() const;
 
@@ -24,6 +26,7 @@ private:
     Flow submit();
     void forgotPin();
     bool isLow() const { return window()->height() < 700 * textScale(); }
+    bool isBeside() const;
 
     QString m_person, m_pin, m_message;
     bool m_busy = false;  // a PIN is being checked

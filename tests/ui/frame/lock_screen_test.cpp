@@ -44,6 +44,30 @@ TEST_F(LockTest, onePersonSignsInByTypingThePin) {
     EXPECT_TRUE(signedIn("Ada"));
 }
 
+TEST_F(LockTest, aPinIsTypedInTheTopRowOfEveryKeyboard) {
+    const auto typeInFrance = [](QWidget& into, const QString& digits) {  // there, these keys alone write other signs
+        static const QString signs = QStringLiteral("à&é\"'(-è_ç");
+        for (const QChar digit : digits) {
+            QKeyEvent event(QEvent::KeyPress, Qt::Key_Ampersand, Qt::NoModifier, 0, digit.unicode(), 0,
+                            signs.mid(digit.digitValue(), 1));
+            QCoreApplication::sendEvent(&into, &event);
+        }
+    };
+    LockScreen screen;
+    drive::show(screen);
+    screen.setFocus();
+    typeInFrance(screen, "1111");
+    drive::press(screen, Qt::Key_Return);
+    EXPECT_TRUE(signedIn("Ada"));
+
+    QString pin;
+    const Task<> answer = keep(askNewPin(&screen, "Ben"), pin);
+    drive::settle();
+    for (const char* field : {"New PIN (4 to 8 digits)", "Repeat the PIN"}) typeInFrance(*drive::findField(screen, field), "40567");
+    drive::click(screen, "Save");
+    EXPECT_TRUE(drive::waitUntil([&] { return pin == "40567"; }));
+}
+
 TEST_F(LockTest, quickFingersAreNoScanner) {
     LockScreen screen;
     drive::show(screen);
@@ -71,6 +95,28 @@ TEST_F(LockTest, severalPeopleChooseWhoTheyAre) {
     EXPECT_TRUE(allowed(&screen, Permission::counter));
     EXPECT_FALSE(allowed(&screen, Permission::refunds));
     EXPECT_TRUE(drive::shows(screen, "This needs the permission \"" + label(Permission::refunds) + "\". Ask the owner."));
+}
+
+TEST_F(LockTest, aLargeTeamNeedsNoScrolling) {
+    await(store->signIn("Ada", "1111"));
+    for (const char* name : {"Alexandra", "Benedikt", "Constanze", "Dorothea", "Emil", "Friederike", "Gunnar", "Henriette", "Ida",
+                             "Johannes", "Katharina"}) {
+        store->updateSettings([&](AppSettings& s) { s.technicians << name; });
+        await(store->setPin(name, "2222"));
+    }
+    store->signOut();
+    for (const double scale : {1.0, 1.3, 1.5}) {
+        setTextScale(scale);
+        LockScreen screen;
+        drive::show(screen, {800, 600});
+        drive::click(screen, "Gunnar");
+        drive::grab(screen, QString("lock_team_%1").arg(scale * 10));
+        for (const char* name : {"Alexandra", "0", "Unlock", "Forgot your PIN?"}) {
+            const QWidget* control = drive::find(screen, name);
+            EXPECT_EQ(control->visibleRegion().boundingRect(), control->rect()) << name << scale;
+        }
+    }
+    setTextScale(1);
 }
 
 TEST_F(LockTest, aWrongPinIsToldWithTheWaitThatItCosts) {
