@@ -45,8 +45,10 @@ FinishedDocument purchaseOrderPaper(const AppStore& store, const PurchaseOrder& 
     const Block body = Column{
         columns({
             kv(tr("Supplier"), order.supplier.isEmpty() ? "-" : order.supplier),
-            kv(tr("Date"), fmtDate(order.sentAt.value_or(DateTime::now()))),
-            kv(tr("Ordered by"), order.by.isEmpty() ? shop.settings.businessName : order.by),
+            Column{
+                kv(tr("Date"), fmtDate(order.sentAt.value_or(DateTime::now()))),
+                kv(tr("Ordered by"), order.by.isEmpty() ? shop.settings.businessName : order.by),
+            },
         }),
         section(tr("Please deliver"), orderTable(order.lines)),
         expectedTotal(order, shop.settings),

@@ -229,5 +229,8 @@ TEST_F(SaleDocuments, AnOrderShowsOnlyTheCostsThatTheShopKnows) {
               QStringList());
     EXPECT_EQ(document.fileName, "PO-2026-0003.pdf");
     order.lines.removeFirst();
-    EXPECT_FALSE(textOf(purchaseOrderPaper(*store, order).pdf()).contains("Expected total"));
+    order.supplier = "Ersatzteilgroßhandelsgesellschaft Norderstedt";
+    const QString text = textOf(purchaseOrderPaper(*store, order).pdf());
+    EXPECT_FALSE(text.contains("Expected total"));
+    EXPECT_TRUE(text.contains("Ersatzteilgroßhandelsgesellschaft")) << "no word is cut";
 }
