@@ -290,7 +290,7 @@ private:
     View savedRow(const BoardReading& reading) {
         const auto good = medianAt(m_meter.points(), reading.net, reading.kind);
         const ReadingState state = readingState(reading.value, good, reading.kind);
-        QStringList facts{fmtTime(reading.at)};
+        QStringList facts{sameDay(reading.at, DateTime::now()) ? fmtTime(reading.at) : fmtDateTime(reading.at)};
         if (good) facts << tr("good {value}", {{"value", withUnit(reading.kind, *good)}});
         const QString where = reading.where();
         const auto mark = [this, reading] { store().markGood(m_bench->jobId, reading, !reading.goodBoard); };
