@@ -1,7 +1,7 @@
 #include "insights/today_prefs.h"
-#include "store/demo_data.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
+#include "ui/shared/sample_data.h"
 #include "ui/today/cards.h"
 
 namespace ui {
@@ -61,11 +61,6 @@ View stepRow(const GettingStarted& step, QWidget* page) {
 void hide(QWidget* page) {
     store().updateSettings([](AppSettings& settings) { settings.gettingStartedDismissed = true; });
     snack(page, ::tr("You can show it again under Settings › Your shop."));
-}
-
-void addSamples(QWidget* page) {
-    loadDemoData(store());
-    snack(page, ::tr("Sample data added"));
 }
 
 }  // namespace

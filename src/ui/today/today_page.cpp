@@ -12,6 +12,7 @@
 #include "ui/shared/documents_to_send.h"
 #include "ui/shared/links.h"
 #include "ui/shared/network_news.h"
+#include "ui/shared/sample_data.h"
 
 namespace ui {
 namespace {
@@ -41,16 +42,6 @@ View noticeLine(Notice notice, int width) {
                       : beside       ? View(Row{{View(text).expand(), notice.button}})
                                      : View(Column{{text, View(notice.button).align(Qt::AlignRight)}});
     return Panel{line, {18, 10, 18, 10}, std::move(notice.onTap), notice.text}.key(notice.key);
-}
-
-Task<> removeSamples(Caller from) {
-    const Question question{
-        .title = ::tr("Remove sample data?"),
-        .message = ::tr("The sample customers, devices, jobs, sales and prices are removed, also sample jobs that you worked on. "
-                        "What else you entered, changed or used stays."),
-        .confirmLabel = ::tr("Remove"),
-        .destructive = true};
-    if (co_await confirm(from, question)) store().removeDemoData();
 }
 
 Notice sampleNotice(QWidget* page) {

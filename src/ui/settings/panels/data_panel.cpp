@@ -2,13 +2,13 @@
 
 #include "exchange/spreadsheets.h"
 #include "models/format.h"
-#include "store/demo_data.h"
 #include "ui/pages.h"
 #include "ui/settings/inputs.h"
 #include "ui/settings/panels.h"
 #include "ui/settings/replace_data.h"
 #include "ui/shared/common.h"
 #include "ui/shared/files.h"
+#include "ui/shared/sample_data.h"
 
 namespace ui {
 namespace {
@@ -39,8 +39,8 @@ protected:
                     when(all,
                          [&] { return button(tr("Export spreadsheets"), "table_chart", [this] { return exportSheets(); }); }),
                     button(tr("Import customers"), "upload_file", [this] { return importCustomers(this); }),
-                    samples ? button(tr("Remove sample data"), "science", [this] { removeSamples(); })
-                            : button(tr("Add sample data"), "science", [this] { addSamples(); }),
+                    samples ? button(tr("Remove sample data"), "science", [this] { return removeSamples(this); })
+                            : button(tr("Add sample data"), "science", [this] { addSamples(this); }),
                     when(owner,
                          [&] {
                              return OutlinedButton{tr("Erase all data"), [this] { return eraseAllData(this); }, "delete", true};
@@ -87,24 +87,6 @@ private:
                                  "Saved {n} spreadsheet files in {path}", {{"path", folder}}),
                      .stays = true});
         co_await deliverFiles(files);
-    }
-
-    void addSamples() {
-        if (store().hasDemoData()) return;
-        loadDemoData(store());
-        snack(this, tr("Sample data added"));
-    }
-
-    Flow removeSamples() {
-        const bool sure = co_await confirm(
-            this, {.title = tr("Remove the sample data?"),
-                   .message = tr("The sample customers, devices, jobs, sales and prices are removed, also sample jobs that you "
-                                 "worked on. What else you entered, changed or used stays."),
-                   .confirmLabel = tr("Remove"),
-                   .destructive = true});
-        if (!sure) co_return;
-        store().removeDemoData();
-        snack(this, tr("Sample data removed"));
     }
 };
 
