@@ -55,13 +55,17 @@ CreditDraft::Obstacle settle(const AppStore& store, CreditNote& note, const Cred
     if (request.settlement == Settlement::credit && !hasCustomer) return CreditDraft::customer;
 
     // What store credit and gift cards paid becomes store credit: no money leaves the drawer for it.
-    const QString method = request.refundMethod.isEmpty() ? of.method : request.refundMethod;
+    const QStringList& methods = store.settings().paymentMethods;
+    // As it was paid, unless the shop no longer takes that: then somebody has to say how.
+    const bool isOffered = methods.isEmpty() || methods.contains(of.method) || store.isVoucherMethod(of.method);
+    const QString asPaid = isOffered ? of.method : QString();
+    const QString method = request.refundMethod.isEmpty() ? asPaid : request.refundMethod;
     const bool isRefund = request.settlement == Settlement::refund && !store.isVoucherMethod(method);
     const double worth = !isRefund ? 0 : hasCustomer ? std::clamp(of.moneyWorth, 0.0, back) : back;
     // Rounded amounts must not add up to more than came in.
     const double due = std::clamp(hasCustomer ? std::min(of.money, of.received) : of.received, 0.0, worth);
     if (isOwed(back - worth) && !hasCustomer) return CreditDraft::customer;
-    if (isOwed(worth) && method.isEmpty() && !store.settings().paymentMethods.isEmpty()) return CreditDraft::way;
+    if (isOwed(worth) && method.isEmpty() && !methods.isEmpty()) return CreditDraft::way;
 
     note.settlement = isOwed(worth) ? Settlement::refund : Settlement::credit;
     if (isOwed(worth)) {

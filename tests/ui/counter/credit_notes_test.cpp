@@ -28,6 +28,7 @@ TEST_F(CreditNotes, aReturnAtTheCounter) {
     click("Cleaning");
     click("Fewer");
     EXPECT_TRUE(shows("Credit 199,90 kr."));
+    EXPECT_TRUE(shows("Cash  200,00 kr."));
     click("Part returned");
     picture("credit_sale");
     click("Issue credit note");
@@ -43,6 +44,19 @@ TEST_F(CreditNotes, aReturnAtTheCounter) {
     EXPECT_TRUE(shows("Credit 299,95 kr.")) << "what is left";
     click("Cancel");
     EXPECT_EQ(sale(sold.id).creditNotes.size(), 1);
+}
+
+TEST_F(CreditNotes, askHowMoneyGoesBackWhereItsWayToPayIsGone) {
+    const Sale sold = addSale({{.description = "Cleaning", .qty = 1, .unitPrice = 200, .isPart = false}}, "Card");
+    store->updateSettings([](AppSettings& s) { s.paymentMethods = {"Cash", "Debit card"}; });
+    credit({.saleId = sold.id});
+    click("Part returned");
+    EXPECT_TRUE(shows("Choose how the money goes back."));
+    EXPECT_FALSE(isEnabled("Issue credit note"));
+    click("Debit card");
+    click("Issue credit note");
+    ASSERT_TRUE(issued);
+    EXPECT_EQ(issued->refundMethod, "Debit card");
 }
 
 TEST_F(CreditNotes, ofWhatIsScanned) {
