@@ -151,6 +151,7 @@ QCoro::Task<std::function<void()>> AppStore::readAhead(ShopData records) {
         RecordsByKey<Device> devicesByCustomer;
         decltype(m_devicesByNumber) devicesByNumber;
         decltype(m_people) people;
+        TakenNumbers takenNumbers;
         NamedMedia media;
     };
     const auto read = std::make_shared<Read>();
@@ -168,6 +169,7 @@ QCoro::Task<std::function<void()>> AppStore::readAhead(ShopData records) {
         read->devicesByCustomer.follow(shop->devices);
         read->devicesByNumber.follow(shop->devices);
         read->people.follow(shop->customers);
+        read->takenNumbers.follow(*shop);
         QStringList none;
         if (isOther) read->media.follow(*shop, none);
     });
@@ -183,6 +185,7 @@ QCoro::Task<std::function<void()>> AppStore::readAhead(ShopData records) {
         m_devicesByNumber = std::move(read->devicesByNumber);
         m_people = std::move(read->people);
         m_peoplesCountry = shop->settings.countryCode;
+        m_takenNumbers = std::move(read->takenNumbers);
         if (isOther) m_media.become(std::move(read->media), m_mediaToDelete);
         if (useScreens) useScreens();
     };

@@ -40,11 +40,14 @@ class TakenNumbers {
 public:
     /// Whether a document has it, or had it in this run.
     bool mayHold(const QString& number, const ShopData& data) {
+        follow(data);
+        return m_numbers.contains(number);
+    }
+    void follow(const ShopData& data) {
         follow(m_data.jobs, data.jobs);
         follow(m_data.sales, data.sales);
         follow(m_data.invoices, data.invoices);
         follow(m_data.orders, data.orders);
-        return m_numbers.contains(number);
     }
 
 private:
