@@ -22,7 +22,7 @@ View line(const QStringList& cells, Look look = Look::plain, const QList<int>& w
     Views views;
     for (qsizetype i = 0; i < cells.size(); ++i)
         views.push_back(i ? FittedText{cells[i], face, ink, Qt::AlignRight}.expand(weights[i])
-                          : oneLine(cells[i], face, ink).expand(weights[i]));
+                          : Text{cells[i], face, ink, 2}.expand(weights[i]));
     return Row{std::move(views)}.pad(0, 3, 0, 3);
 }
 View amount(const QString& name, double value, Look look = Look::plain) { return line({name, fmtMoney(value)}, look); }
