@@ -137,8 +137,9 @@ bool placeCopy(const Series& backups, const QString& folder, const QString& labe
 
 /// Makes the copy of a backup that lacks one and whose folder is there. False while it is still missed.
 bool completedCopy(const Series& backups, const QString& folder, const QString& label, bool isMissed) {
-    const bool canCopy = QFileInfo::exists(folder) && QFile::exists(backups.path());
-    const bool isThere = !isMissed && QFile::exists(backups.in(folder, label).path());
+    const QFileInfo backup(backups.path()), copy(backups.in(folder, label).path());
+    const bool canCopy = QFileInfo::exists(folder) && backup.exists();
+    const bool isThere = !isMissed && copy.exists() && copy.size() == backup.size();  // not that of an earlier hour
     return canCopy && !isThere ? placeCopy(backups, folder, label) : !isMissed;
 }
 

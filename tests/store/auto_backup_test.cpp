@@ -159,6 +159,14 @@ TEST_F(AutoBackups, GoToASecondFolderToo) {
     EXPECT_EQ(files[0], others);
     EXPECT_EQ(files[1], "tinkerloft-auto-2026-03-20-device-" + store->pcId().right(8) + ".zip");
 
+    copies.clear();  // the program ends before the evening's backup is copied
+    passTime(8h);
+    store->createJob({}, {}, "cracked glass");
+    EXPECT_EQ(await(runner.endDay()), AutoBackupResult::done);
+    copies = shared.path();
+    EXPECT_EQ(run(), AutoBackupResult::notDue);
+    EXPECT_EQ(readBackupData(shared.filePath(files[1])).jobs.size(), 1);
+
     copies = shared.filePath("unplugged");
     passTime(24h);
     change();
