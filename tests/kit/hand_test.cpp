@@ -411,6 +411,35 @@ TEST(HastyHand, seesFirstWhatComesUnderIt) {
     EXPECT_EQ(screen.step, 2) << "who scrolls looks";
 }
 
+TEST(HastyHand, pressesNothingThatCameWhileItWasOnItsWay) {
+    struct Bar : Asking {  // where another PC moves the job on
+        View build() override {
+            return Column{{when(step > 1, [] { return Text{"Paid"}.height(60); }), Asking::build(),
+                           Button{QString("Total %1").arg(step), [this] { ++totals; }}}};
+        }
+        int totals = 0;
+    } screen;
+    drive::show(screen, {600, 500});
+    const auto elsewhere = [&](int step) {
+        QTest::qWait(1100);
+        screen.step = step;
+        screen.rebuild();
+        drive::settle();
+    };
+    quint64 time = 5'000'000;
+    elsewhere(1);
+    clickAt(time += 5000, screen, middleOf(screen, "Customer said yes"));
+    EXPECT_EQ(screen.step, 1) << "the hand meant to send the quote";
+    clickAt(time += 5000, screen, middleOf(screen, "Total 1"));
+    EXPECT_EQ(screen.totals, 1) << "a number changed";
+    elsewhere(2);
+    clickAt(time += 5000, screen, middleOf(screen, "Total 2"));
+    EXPECT_EQ(screen.totals, 1) << "it moved";
+    QTest::qWait(550);
+    clickAt(time += 5000, screen, middleOf(screen, "Total 2"));
+    EXPECT_EQ(screen.totals, 2) << "it was seen";
+}
+
 /// What is chosen comes to stand above, as at a counter.
 class Basket : public Screen {
 public:
@@ -430,6 +459,36 @@ TEST(HastyHand, findsAgainWhatItPressedThoughThePageGrows) {
     const QPoint place = middleOf(screen, "Item 3");
     for (quint64 time = 3'000'000; time < 3'001'500; time += 300) clickAt(time, screen, place), drive::settle();
     EXPECT_EQ(screen.taken, QList<int>(5, 3));
+}
+
+TEST(Scroll, keepsWhatOneReadsOrWritesWhereItIs) {
+    struct Job : Screen {
+        int news = 0;  // from another PC
+        TextValue note;
+        View build() override {
+            return Scroll{Column{{Text{"Status"}, when(news > 0, [] { return Text{"Paid"}.height(70); }), Spacer{500},
+                                  when(news > 1, [] { return Text{"Collected"}.height(40); }),
+                                  Field{.value = &note, .label = "Note"}, Button{"Add"}, Spacer{1500}}}};
+        }
+        void hear() { ++news, rebuild(), drive::settle(); }
+    } page;
+    drive::show(page, {600, 500});
+    QScrollBar& bar = *page.findChild<ScrollWidget*>()->verticalScrollBar();
+    const auto place = [&] { return middleOf(page, "Add"); };
+    QTest::qWait(1100);
+    page.hear();
+    EXPECT_EQ(bar.value(), 0) << "what comes at the top is seen";
+    for (const int from : {450, 0}) {  // it was read, and then written in where all can be seen
+        page.news = 0;
+        page.rebuild();
+        drive::settle();
+        bar.setValue(from ? from : 300);
+        QTest::qWait(1100);
+        if (!from) QTest::keyClick(drive::findField(page, "Note"), Qt::Key_A), drive::settle();
+        const QPoint before = place();
+        for (int news = from ? 1 : 2; news > 0; --news) page.hear();
+        EXPECT_EQ(place(), before) << from;
+    }
 }
 
 /// Asks for the next text once the first one is there.

@@ -3,6 +3,7 @@
 #include <QAccessible>
 #include <QApplication>
 #include <QKeyEvent>
+#include <QRegularExpression>
 #include <QScopedValueRollback>
 #include <QScrollArea>
 #include <QScrollBar>
@@ -26,6 +27,12 @@ void disableInPlace(QWidget& widget) {
                 places.emplace_back(bar, bar->value());
     widget.setEnabled(false);
     for (const auto& [bar, place] : places) bar->setValue(place);
+}
+
+/// An amount, a reading or the time may change all day; the control means the same.
+bool saysTheSame(const QString& name, const QString& other) {
+    static const QRegularExpression numbers(QStringLiteral("[\\d.,:]+"));
+    return name == other || QString(name).remove(numbers) == QString(other).remove(numbers);
 }
 
 }  // namespace
@@ -78,6 +85,21 @@ Control::Control() {
     connect(this, &QAbstractButton::clicked, this, &Control::start);
 }
 
+void Control::look() {
+    Look now{QRect(mapTo(window(), QPoint()), size()), accessibleName()};
+    if (now.place == m_look.place && now.name == m_look.name) return;
+    m_lookBefore = InputHabit::get().isAnswered() ? now : std::move(m_look);
+    m_look = std::move(now);
+    m_sinceLook.start();
+}
+
+bool Control::tookPlace(QPoint place) {
+    constexpr int toNotice = 500;  // ms: nobody sees a change, understands it and aims anew in less
+    look();
+    return m_sinceLook.elapsed() < toNotice &&
+           !(m_lookBefore.place.contains(place) && saysTheSame(m_lookBefore.name, m_look.name));
+}
+
 void Control::start() {
     if (!m_action || isWorking() || !Alive(this)) return;  // a page that closes takes no second press
     const auto press = std::make_shared<Press>(*this);
@@ -116,6 +138,7 @@ void Control::setOptionalAction(const Action& action) {
 }
 
 bool Control::event(QEvent* event) {
+    if (event->type() == QEvent::Paint) look();
     if (event->type() == QEvent::HoverEnter && m_action) hover.to(1);
     if (event->type() == QEvent::HoverLeave) hover.to(0);
     if (event->type() == QEvent::DynamicPropertyChange &&

@@ -1,5 +1,6 @@
 #pragma once
 #include <QAbstractButton>
+#include <QElapsedTimer>
 
 #include "ui/kit/action.h"
 #include "ui/kit/paint.h"
@@ -22,6 +23,9 @@ public:
     bool isOnlySurface() const { return isEnabled() && !m_action && m_press.expired(); }
     /// With another name it has another meaning by now, such as "Stop".
     bool isWorking() const { return !m_press.expired() && m_pressedAs == accessibleName(); }
+    /// Something else stood at this place of the window until just now, and the user did nothing that changed it. The hand
+    /// was on its way to that.
+    bool tookPlace(QPoint place);
 
     bool hasHeightForWidth() const override { return layout() != nullptr; }
     int heightForWidth(int width) const override { return layout() ? layout()->totalHeightForWidth(width) : -1; }
@@ -55,6 +59,12 @@ protected:
 private:
     class Press;
     friend std::shared_ptr<void> pressWithin(const QObject* widget);
+    /// As it was last seen in its window.
+    struct Look {
+        QRect place;
+        QString name;
+    };
+    void look();
     void start();
     void endWork();
     void moveToRow(bool down);
@@ -62,6 +72,8 @@ private:
     Action m_action;
     std::weak_ptr<Press> m_press;  // the last one, until all is done that it began
     QString m_pressedAs;
+    Look m_look, m_lookBefore;
+    QElapsedTimer m_sinceLook;  // it looks like this
     bool m_showsWork = false;
     bool m_goesOff = false;  // once its work has ended
     bool m_showsFocus = false;

@@ -35,11 +35,24 @@ void showWhatChanged() {
         QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
     }
 }
+
+bool isDeed(const QObject& watched, const QEvent& event) {
+    switch (event.type()) {
+        case QEvent::KeyPress:
+        case QEvent::Wheel:
+        case QEvent::MouseButtonRelease: return true;
+        case QEvent::Show:
+        case QEvent::Resize: return watched.isWindowType();
+        default: return false;
+    }
+}
 }  // namespace
 
 bool InputHabit::eventFilter(QObject* watched, QEvent* event) {
+    if (isDeed(*watched, *event)) m_sinceDeed.start();
     if (event->type() == QEvent::UpdateRequest) lookUnderHand();  // a frame is about to be painted
-    if (event->type() == QEvent::KeyPress || event->type() == QEvent::Wheel) m_held = InPlace();
+    if (event->type() == QEvent::KeyPress) m_held = InPlace(around<FieldWidget>(QApplication::focusWidget()));
+    if (event->type() == QEvent::Wheel) m_held = InPlace();
     if (event->type() == QEvent::Wheel) m_clickedIn.clear(), m_shown = m_clicked;  // who scrolls sees what comes
     if (event->type() == QEvent::KeyPress) {
         keyboard = true;
@@ -50,6 +63,7 @@ bool InputHabit::eventFilter(QObject* watched, QEvent* event) {
         showWhatChanged();
         lookUnderHand();
         m_focus = QApplication::focusWidget();
+        m_isHand = true;
     }
     auto* widget = qobject_cast<QWidget*>(watched);
     if (!widget || !event->spontaneous()) return false;  // it goes on to the parents of where it fell
@@ -60,7 +74,7 @@ bool InputHabit::eventFilter(QObject* watched, QEvent* event) {
         return true;
     }
     const QPointer<QWidget> focus = std::exchange(m_focus, nullptr);
-    if (!answersTooSoon(press, widget)) return false;
+    if (!answersTooSoon(press, widget, std::exchange(m_isHand, false))) return false;
     if (focus) focus->setFocus(Qt::OtherFocusReason);  // the press has moved it already
     return true;
 }
@@ -78,11 +92,11 @@ void InputHabit::handedOn(const QWidget& heir, const QWidget& leaving) {
     }
 }
 
-/// Keeps what was clicked under the hand, or notes what came there.
+/// Keeps what was clicked under the hand and what is typed in before the eyes, or notes what came there.
 void InputHabit::lookUnderHand() {
+    constexpr int answers = 2000;  // ms: what comes later has nothing to do with the deed, and shall be seen
+    if (m_sinceDeed.isValid() && m_sinceDeed.elapsed() < answers) m_held.keep();
     if (!m_clickedIn) return;
-    constexpr int answers = 2000;  // ms: what comes later has nothing to do with the click, and shall be seen
-    if (m_sinceClick.elapsed() < answers) m_held.keep();
 
     const QWidget *modal = QApplication::activeModalWidget(), *window = modal ? modal : m_clickedIn.data();
     const Target now(around<Control>(window->childAt(window->mapFromGlobal(m_clickedPlace))));
@@ -91,12 +105,14 @@ void InputHabit::lookUnderHand() {
     m_shownAfter = m_sinceClick.elapsed();
 }
 
-bool InputHabit::answersTooSoon(const QMouseEvent& press, QWidget* pressed) {
+bool InputHabit::answersTooSoon(const QMouseEvent& press, QWidget* pressed, bool isHand) {
     // Longer than a slow double click takes, shorter than it takes to read a button and to press it.
     const int toBeSeen = qMax(700, QApplication::doubleClickInterval());
     constexpr int trembles = 12;  // px
     const QPoint place = press.globalPosition().toPoint();
-    const Target now(around<Control>(pressed));
+    auto* const control = around<Control>(pressed);
+    if (isHand && control && control->tookPlace(pressed->window()->mapFromGlobal(place))) return true;
+    const Target now(control);
     const bool isNew = m_shown != m_clicked && press.timestamp() - m_clickedAt < quint64(m_shownAfter + toBeSeen);
     if (isNew && now != m_clicked && (place - m_clickedPlace).manhattanLength() <= trembles) return true;
     m_clicked = m_shown = now;
@@ -104,6 +120,7 @@ bool InputHabit::answersTooSoon(const QMouseEvent& press, QWidget* pressed) {
     m_clickedPlace = place;
     m_clickedAt = press.timestamp();
     m_sinceClick.start();
+    m_sinceDeed.start();
     m_held = InPlace(now.widget);
     return false;
 }

@@ -3,6 +3,7 @@
 #include <QMouseEvent>
 #include <QScrollBar>
 
+#include "ui/kit/input_habit.h"
 #include "ui/kit/panel.h"
 
 namespace ui {
@@ -142,7 +143,47 @@ int ScrollWidget::heightForWidth(int width) const {
     return m_content->heightForWidth(m_direction == Qt::Vertical ? width : qMax(width, m_content->sizeHint().width()));
 }
 
+void ScrollWidget::showEvent(QShowEvent* event) {
+    window()->installEventFilter(this);
+    QScrollArea::showEvent(event);
+}
+
+namespace {
+/// Calls see(widget, top) for what begins within the view and holds nothing else.
+template <class See>
+void eachSeen(const QWidget& in, int top, int from, int to, const See& see) {
+    bool isLeaf = true;
+    for (QObject* child : in.children()) {
+        auto* widget = qobject_cast<QWidget*>(child);
+        if (!widget || widget->isHidden() || widget->isWindow()) continue;
+        isLeaf = false;
+        const int at = top + widget->y();
+        if (at < to && at + widget->height() > from) eachSeen(*widget, at, from, to, see);
+    }
+    if (isLeaf && top >= from) see(const_cast<QWidget*>(&in), top);
+}
+}  // namespace
+
+/// What changes further up, as by another PC, moves nothing that one reads. What somebody did himself is seen to by
+/// InputHabit.
+void ScrollWidget::keepSight() {
+    QScrollBar& bar = *verticalScrollBar();
+    std::optional<int> shift;
+    for (const auto& [widget, top] : m_seen) {
+        if (!widget || !widget->isVisible() || !m_content->isAncestorOf(widget)) continue;
+        const int moved = widget->mapTo(m_content, QPoint()).y() - top;
+        if (!shift || qAbs(moved) < qAbs(*shift)) shift = moved;
+    }
+    if (shift.value_or(0) && bar.value() == m_seenFrom && !InputHabit::get().isAnswered()) bar.setValue(bar.value() + *shift);
+    m_seen.clear();
+    m_seenFrom = bar.value();
+    if (m_seenFrom == 0) return;  // what comes at the top shall be seen
+    eachSeen(*m_content, 0, m_seenFrom, m_seenFrom + viewport()->height(),
+             [this](QWidget* widget, int top) { m_seen.emplace_back(widget, top); });
+}
+
 bool ScrollWidget::eventFilter(QObject* watched, QEvent* event) {
+    if (event->type() == QEvent::UpdateRequest && watched == window() && isVisible()) keepSight();  // before it is painted
     const bool done = QScrollArea::eventFilter(watched, event);
     // A larger content changes how much height this widget would like to have.
     if (watched == m_content && event->type() == QEvent::LayoutRequest) {

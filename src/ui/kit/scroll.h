@@ -67,12 +67,14 @@ public:
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
+    void showEvent(QShowEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void wheelEvent(QWheelEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override { event->ignore(); }  // the screen's shortcuts come first
 
 private:
     void makeRoomForBar();
+    void keepSight();
 
     struct Content : Ground {
         StackLayout box{this};
@@ -89,6 +91,9 @@ private:
     Qt::Orientation m_direction = Qt::Vertical;
     int m_covered = 0;
     bool m_isPadded = false;  // so that the bar covers nothing
+    /// What the last frame showed, and how far down within the content.
+    std::vector<std::pair<QPointer<QWidget>, int>> m_seen;
+    int m_seenFrom = 0;
     QVariantAnimation* m_motion = nullptr;
 };
 
