@@ -116,6 +116,7 @@ public:
             m_records << merged(change);
             m_taken << Taken{change.key, m_pcId, change.person, change.at};
         }
+        if (m_amounts.hasNewHolders()) addMissed();
     }
 
     void giveNumbers() {
@@ -213,9 +214,19 @@ private:
         if (change.key == settingsKey && m_store.lockEnabled())
             merged = allowedSettings(m_store.settings(), merged, change.person);
         if (before.isNull() && !current.isNull()) merged = withAmountsOf(list, merged, current);
-        const bool wasLost = journal.versionAt(change.key, change.base).isNull();
-        m_amounts.merged(change.key, {before}, version, current, merged, wasLost ? before : QByteArray());
+        m_amounts.merged(change.key, {before}, version, current, merged);
         return {change.key, here, merged};
+    }
+
+    /// What was done here before this member heard of it has moved what it brings, too.
+    void addMissed() {
+        const Journal& journal = m_sync.m_journal;
+        const qint64 base = std::ranges::min(m_changes, {}, &RecordChange::base).base;
+        QSet<RecordKey> known;
+        for (const RecordChange& change : m_changes) known << change.key;
+        for (const RecordChange& entry : journal.since(base))
+            if (journal.latest(entry.key)->seq == entry.seq && !known.contains(entry.key))
+                m_amounts.missed(entry.key.collection, journal.versionAt(entry.key, base), entry.json);
     }
 
     /// What somebody deleted while another PC used it comes back as it was.

@@ -22,11 +22,18 @@ MovedAmounts AmountCorrections::movedBy(const QString& collection, const RecordV
 }
 
 void AmountCorrections::merged(const RecordKey& key, const RecordVersion& before, const RecordVersion& theirs,
-                               const QByteArray& main, const QByteArray& merged, const QByteArray& lost) {
+                               const QByteArray& main, const QByteArray& merged) {
     if ((before.json.isNull() || main.isNull()) && !merged.isNull() && holdsAmounts(key.collection))
         m_begins[key.id] = main.isNull() ? Begin::theirs : Begin::main;
-    m_steps << Step{key.collection, {main}, theirs, {merged, {}, main}, {lost}};
+    m_steps << Step{key.collection, {main}, theirs, {merged, {}, main}};
     expected(key.collection, before, theirs, main, merged);
+}
+
+bool AmountCorrections::hasNewHolders() const { return m_begins.values().contains(Begin::theirs); }
+
+void AmountCorrections::missed(const QString& collection, const QByteArray& before, const QByteArray& now) {
+    const RecordVersion main{now, {}, before};
+    m_steps << Step{collection, main, {before}, main};
 }
 
 void AmountCorrections::kept(const QString& collection, const RecordVersion& before, const RecordVersion& theirs) {
@@ -66,7 +73,6 @@ MovedAmounts AmountCorrections::amounts() const {
         const MovedAmounts merged = movedBy(step.collection, step.merged);
         add(merged - movedBy(step.collection, step.main), Begin::main);
         add(merged - movedBy(step.collection, step.theirs), Begin::theirs);
-        add(movedBy(step.collection, step.lost), Begin::theirs);
     }
     return all;
 }

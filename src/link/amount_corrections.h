@@ -15,10 +15,13 @@ class AmountCorrections {
 public:
     explicit AmountCorrections(const AppStore& store) : m_store(store) {}
 
-    /// `theirs` was made on `before` and merged with `main` into `merged`. `lost` is `before` where the main computer had lost
-    /// that when `theirs` was made: a part, customer or gift card that it lost as well comes without what that moved.
+    /// `theirs` was made on `before` and merged with `main` into `merged`.
     void merged(const RecordKey& key, const RecordVersion& before, const RecordVersion& theirs, const QByteArray& main,
-                const QByteArray& merged, const QByteArray& lost = {});
+                const QByteArray& merged);
+    /// Whether parts, customers or gift cards came that the main computer had not.
+    bool hasNewHolders() const;
+    /// The main computer's documents went from one to the other before the other PC heard of it.
+    void missed(const QString& collection, const QByteArray& before, const QByteArray& now);
     /// `theirs` was made on `before` and stays as it is: the main computer has no such document.
     void kept(const QString& collection, const RecordVersion& before, const RecordVersion& theirs);
     /// A merge was counted on that the main computer never made.
@@ -41,7 +44,7 @@ private:
     };
     struct Step {
         QString collection;
-        RecordVersion main, theirs, merged, lost = {};
+        RecordVersion main, theirs, merged;
     };
     MovedAmounts movedBy(const QString& collection, const RecordVersion& document) const;
     Begin beginOf(MovedAmounts::Kind kind, const QString& id) const;

@@ -23,6 +23,16 @@ bool isKnown(const RecordChange& change) {
     return isSynced(change.key) && (change.json.isNull() || !ownForm(change.key, change.json).isNull());
 }
 
+/// Moves the amounts of these parts, customers and gift cards alone; the store stays as it is.
+void moveHolders(AppStore& store, QList<RecordEdit>& holders, const MovedAmounts& amounts) {
+    const ShopData now = store.data();
+    store.editRecords([&](ShopData& data) { putRecords(data, holders); });
+    store.move(amounts);
+    RecordTexts texts(store.data());
+    for (RecordEdit& holder : holders) holder.now = texts.find(holder.key);
+    store.editRecords([&](ShopData& data) { data = now; });
+}
+
 }  // namespace
 
 MemberSync::MemberSync(AppStore& store, const QString& pcId) : m_store(store), m_pcId(pcId) {
@@ -165,36 +175,6 @@ class MemberSync::Arrivals {
 public:
     explicit Arrivals(MemberSync& sync) : m_sync(sync), m_corrections(sync.m_store) {}
 
-    /// A main computer that lost a part, customer or gift card takes documents that move it before it hears of it again. So the
-    /// PC that brings it does that here, following what the main computer did in its order.
-    void followHolders(const QList<RecordChange>& changes, bool underway) {
-        const auto& all = m_sync.m_open;
-        QSet<RecordKey> holders;  // that the main computer lacks
-        for (auto open = all.begin(); open != all.end(); ++open)
-            if (holdsAmounts(open.key().collection) && (open->confirmed.isNull() || open->isGone)) holders << open.key();
-        RecordTexts texts(m_sync.m_store.data());
-        QHash<RecordKey, QByteArray> known;
-        for (const RecordChange& change : changes) {
-            if (holders.isEmpty()) return;
-            const bool isOurs = change.pcId == m_sync.m_pcId;
-            if (holders.remove(change.key) && !isOurs) m_ofHolders.remove(change.key);
-            if (!isKnown(change)) continue;
-            const auto open = all.constFind(change.key);
-            const bool isOpen = open != all.constEnd();
-            if (!known.contains(change.key))
-                known[change.key] = !isOpen ? texts.find(change.key) : open->isGone ? QByteArray() : open->confirmed;
-            const QByteArray now = ownForm(change.key, change.json), before = std::exchange(known[change.key], now);
-            // With what was pushed it sees to that itself.
-            if (isOurs || now == before || (isOpen && (now.isNull() || (underway && open->sent)))) continue;
-            AmountCorrections moved(m_sync.m_store);
-            moved.changed(change.key.collection, before, now);
-            moved.amounts().each([&](MovedAmounts::Kind kind, const QString& id, double amount) {
-                if (const RecordKey holder = holderOf(kind, id); holders.contains(holder))
-                    m_ofHolders[holder].add(kind, id, amount);
-            });
-        }
-    }
-
     /// A record's new version, in the middle of a session.
     void take(const RecordKey& key, const Answer& answer) {
         const auto open = m_sync.m_open.find(key);
@@ -239,20 +219,8 @@ public:
         m_arrived[key] = json;
     }
 
-    /// An edited part, customer or gift card that the main computer lost.
-    void takeAmountsFromStore() {
-        RecordTexts texts(m_sync.m_store.data());
-        for (auto open = m_sync.m_open.begin(); open != m_sync.m_open.end(); ++open) {
-            const QString& list = open.key().collection;
-            if (!open->isGone || !holdsAmounts(list)) continue;
-            const QByteArray own = std::exchange(open->own.json, withAmountsOf(list, open->own.json, texts.find(open.key())));
-            if (!open->confirmed.isNull()) open->confirmed = mergeRecord(list, own, open->own, {open->confirmed});
-            put(open.key(), open->own.json);
-        }
-    }
-
     void keepOrder() { m_moved.clear(); }
-    bool isEmpty() const { return m_inOrder.isEmpty() && m_corrections.amounts().isEmpty() && m_ofHolders.isEmpty(); }
+    bool isEmpty() const { return m_inOrder.isEmpty() && m_corrections.amounts().isEmpty(); }
 
     /// Into the store; `all` takes the place of its records first.
     void apply(std::optional<ShopData> all = {}) {
@@ -263,13 +231,14 @@ public:
         }
         AppStore& store = m_sync.m_store;
         const ShopData before = store.data();
+        const bool replacesAll = all.has_value();
         if (all) store.apply(std::move(*all));
         store.editRecords([&](ShopData& data) { putRecords(data, edits); });
         m_sync.m_seen = store.data();
         // Edits of this PC, which the others are to hear of.
-        if (!all) keepNamed(before);
+        if (!replacesAll) keepNamed(before);
         store.move(m_corrections.amounts());
-        moveHolders();
+        followDocuments(before, replacesAll);
         m_sync.moveAside(before);
         m_sync.settleAside();
         settleArrivals(store, before);
@@ -280,24 +249,36 @@ public:
 private:
     using OpenRecord = QHash<RecordKey, Open>::iterator;
 
-    RecordKey holderOf(MovedAmounts::Kind kind, const QString& id) const {
-        if (kind == MovedAmounts::Kind::stock) return {"items", id};
-        if (kind != MovedAmounts::Kind::giftCard) return {"customers", id};
-        const GiftCard* card = m_sync.m_store.giftCardByCode(id);
-        return {"giftCards", card ? card->id : QString()};
-    }
-
-    void moveHolders() {
-        AppStore& store = m_sync.m_store;
-        for (auto holder = m_ofHolders.begin(); holder != m_ofHolders.end(); ++holder) {
-            const RecordKey& key = holder.key();
-            const QByteArray before = RecordTexts(store.data()).find(key);
-            store.move(*holder);
-            const auto open = m_sync.m_open.find(key);
-            // Should another PC bring it first, that one has done the same.
-            if (open != m_sync.m_open.end() && open->isGone && !open->confirmed.isNull())
-                open->confirmed = mergeRecord(key.collection, before, {RecordTexts(store.data()).find(key)}, {open->confirmed});
+    /// The main computer moves no part, customer or gift card that it lacks. Until it has that, the amount follows the documents
+    /// here; those that this PC has yet to hear of by then are added there.
+    void followDocuments(const ShopData& before, bool isFullCopy) {
+        RecordTexts known(before);
+        QList<RecordEdit> holders;
+        for (auto open = m_sync.m_open.constBegin(); open != m_sync.m_open.constEnd(); ++open) {
+            const RecordKey& key = open.key();
+            if (!holdsAmounts(key.collection) || open->own.json.isNull() || !(open->isGone || open->confirmed.isNull())) continue;
+            if (const QByteArray old = known.find(key); !old.isNull())
+                holders << RecordEdit{key, {}, withAmountsOf(key.collection, open->own.json, old)};
         }
+        if (holders.isEmpty()) return;
+        AppStore& store = m_sync.m_store;
+        AmountCorrections moved(store);
+        for (const RecordEdit& edit : editsBetween(before, store.data()))
+            isFullCopy ? moved.replaced(edit.key.collection, edit.before, edit.now)
+                       : moved.changed(edit.key.collection, edit.before, edit.now);
+        moveHolders(store, holders, moved.amounts());
+        for (const RecordEdit& holder : holders) {
+            Open& open = m_sync.m_open[holder.key];
+            const QByteArray own = std::exchange(open.own.json, holder.now);
+            const auto follow = [&](QByteArray& version) {  // so that this is no edit of ours
+                if (!version.isNull())
+                    version = ownForm(holder.key, mergeRecord(holder.key.collection, own, open.own, {version}));
+            };
+            follow(open.confirmed);
+            if (open.sent) follow(open.sent->expected.json);
+        }
+        store.editRecords([&](ShopData& data) { putRecords(data, holders); });
+        putRecords(m_sync.m_seen, holders);
     }
 
     /// What somebody deleted while another PC used it stays: a main computer of an earlier version doesn't see to that.
@@ -369,7 +350,6 @@ private:
     QHash<RecordKey, QByteArray> m_arrived;
     QList<RecordKey> m_inOrder;
     QSet<RecordKey> m_moved;
-    QHash<RecordKey, MovedAmounts> m_ofHolders;
 };
 
 /// The main computer has all edits of this PC up to `takenUpTo`: each push brings all that there are. Those that were never
@@ -433,7 +413,6 @@ void MemberSync::resume(const QList<RecordChange>& changes, qint64 seq) {
             answers[open.key()] = {{open->isGone ? QByteArray() : open->confirmed}, takenUpTo};
         }
     Arrivals arrivals(*this);
-    arrivals.followHolders(changes, false);
     for (const RecordKey& key : inOrder) arrivals.resume(key, answers[key]);
     resumed();
     m_lastSeq = std::max(m_lastSeq, seq);
@@ -443,8 +422,8 @@ void MemberSync::resume(const QList<RecordChange>& changes, qint64 seq) {
 void MemberSync::resumeWith(ShopData all, qint64 seq, const QStringList& taken, const std::optional<QStringList>& changed,
                             const QList<RecordChange>& before) {
     findEdits();
-    const bool isMember = m_lastSeq > 0 && !m_isCarriedOver;  // of a main computer that may have lost everything
-    const bool isOurShop = isMember || sharesRecords(all, m_store.data());
+    // The main computer of a member may have lost everything.
+    const bool isOurShop = (m_lastSeq > 0 && !m_isCarriedOver) || sharesRecords(all, m_store.data());
     if (std::exchange(m_isCarriedOver, false) && !isOurShop) {
         m_open.clear();
         m_aside.clear();
@@ -457,17 +436,9 @@ void MemberSync::resumeWith(ShopData all, qint64 seq, const QStringList& taken, 
 
     Arrivals arrivals(*this);
     RecordTexts texts(all);
-    const bool lacksEdited = std::ranges::any_of(m_open.keys(), [&](const RecordKey& key) {
-        return holdsAmounts(key.collection) && (isMember || !m_open[key].confirmed.isNull()) && texts.find(key).isNull();
-    });
-    const MovedAmounts lost = lacksEdited ? movedSince(all) : MovedAmounts();  // this reads all that differs
     for (const RecordKey& key : m_open.keys()) {
         arrivals.put(key, m_open[key].own.json);
         arrivals.resume(key, {{texts.find(key)}, takenUpTo});
-    }
-    if (!lost.isEmpty()) {
-        m_store.move(-lost);  // its records are replaced below
-        arrivals.takeAmountsFromStore();
     }
     resumed();
     m_lastSeq = seq;
@@ -479,7 +450,6 @@ void MemberSync::resumeWith(ShopData all, qint64 seq, const QStringList& taken, 
 int MemberSync::receive(const QList<RecordChange>& changes, const QStringList& acknowledged, const QStringList& refused) {
     findEdits();
     Arrivals arrivals(*this);
-    arrivals.followHolders(changes, m_underway);
     for (const RecordChange& change : changes) {
         if (change.seq > m_lastSeq) Journal::addTo(m_rows, m_lastSeq = change.seq);
         if (!isKnown(change)) continue;
@@ -519,19 +489,6 @@ QStringList MemberSync::newMediaOf(const RecordChange& change) const {
     const QStringList known = mediaIn(QList{RecordChange{.key = change.key, .json = change.before}});
     names.removeIf([&](const QString& name) { return known.contains(name); });
     return names;
-}
-
-/// What this PC's documents moved beyond those of the copy, without its own edits. A document that comes back moves it anew,
-/// so what it was taken from must not come there with that.
-MovedAmounts MemberSync::movedSince(const ShopData& copy) const {
-    QList<RecordEdit> confirmed;
-    for (auto open = m_open.constBegin(); open != m_open.constEnd(); ++open)
-        confirmed << RecordEdit{open.key(), {}, open->confirmed};
-    ShopData known = m_store.data();
-    putRecords(known, confirmed);
-    AmountCorrections moved(m_store);
-    for (const RecordEdit& edit : editsBetween(copy, known)) moved.replaced(edit.key.collection, edit.before, edit.now);
-    return moved.amounts();
 }
 
 /// A record as it is now, with what was put aside of it.
@@ -582,18 +539,13 @@ void MemberSync::moveAside(const ShopData& before) {
         const bool staysSo = lost == aside.constEnd() || (record.isNull() && !lost->before.isNull());
         return staysSo ? record : withLost(*lost, record);
     };
-    const ShopData now = m_store.data();
     AmountCorrections moved(m_store);
-    for (const RecordEdit& edit : editsBetween(before, now))
+    for (const RecordEdit& edit : editsBetween(before, m_store.data()))
         moved.changed(edit.key.collection, withAside(edit.key, edit.before), withAside(edit.key, edit.now));
     if (moved.amounts().isEmpty()) return;
 
-    m_store.editRecords([&](ShopData& data) { putRecords(data, holders); });
-    m_store.move(moved.amounts());
-    RecordTexts texts(m_store.data());
-    for (RecordChange& lost : m_aside)
-        if (lost.before.isNull()) lost.json = withAmountsOf(lost.key.collection, lost.json, texts.find(lost.key));
-    m_store.editRecords([&](ShopData& data) { data = now; });
+    moveHolders(m_store, holders, moved.amounts());
+    for (const RecordEdit& holder : holders) std::ranges::find(m_aside, holder.key, &RecordChange::key)->json = holder.now;
 }
 
 /// Another PC may have brought some of it back.

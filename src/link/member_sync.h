@@ -89,7 +89,6 @@ private:
     class Arrivals;
 
     void start();
-    MovedAmounts movedSince(const ShopData& copy) const;
     void putAsideFrom(const ShopData& all, const QStringList& changed, const QList<RecordChange>& before);
     void moveAside(const ShopData& before);
     void settleAside();

@@ -316,10 +316,12 @@ void RandomNetwork::save(Pc& pc) {
 }
 
 void RandomNetwork::cutPower(Pc& pc) {
+    const QSet<QString> before = notesOn(pc) & m_lost;  // it may be the last that had heard of them
     pc.kill();
     m_unsaved.remove(&pc);
     pc.diskFull = false;
     pc.start();
+    forget(before - notesOn(pc));
     m_lostFiles += unnamedFiles(pc);  // saved for a record that was not
 }
 
@@ -409,8 +411,8 @@ void RandomNetwork::removeMember() {
 }
 
 void RandomNetwork::makeTwin() {
+    if (!m_shop.main.publish()) return;  // else its journal may not have begun
     m_forgot = true;
-    m_shop.main.publish();  // its journal has begun
     m_shop.makeTwin();
     m_pcs << m_shop.twin.get();
     m_lostFiles += unnamedFiles(*m_shop.twin);
