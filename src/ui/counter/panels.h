@@ -71,6 +71,7 @@ private:
     bool isLow() const;
     View methods();
     Task<> pay(QString method);
+    Task<> tellRisenPrices(QHash<QString, double> risen);
 
     const std::shared_ptr<Till> m_till;
     const bool m_isBar;

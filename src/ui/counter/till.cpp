@@ -66,6 +66,21 @@ void Till::addUnits(const QString& lineId, int units) {
     if (units > 0) emit added(lineId);
 }
 
+QHash<QString, double> Till::risenPrices() const {
+    QHash<QString, double> risen;
+    if (store().can(Permission::discounts)) return risen;
+    for (const Line& line : m_lines) {
+        const PriceItem* product = store().item(line.item.itemId);
+        if (product && isOwed(product->price - line.item.unitPrice)) risen[line.id] = product->price;
+    }
+    return risen;
+}
+
+void Till::take(const QHash<QString, double>& prices) {
+    for (Line& line : m_lines) line.item.unitPrice = prices.value(line.id, line.item.unitPrice);
+    emit changed();
+}
+
 // ---- who buys, and how they pay --------------------------------------------------------------
 
 QString Till::customerId() const { return store().customer(m_customerId) ? m_customerId : QString(); }

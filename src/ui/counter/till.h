@@ -35,6 +35,9 @@ public:
     void add(const LineItem& item);
     void change(const QString& lineId, const LineItem& item);
     void addUnits(const QString& lineId, int units);  ///< a line with nothing left goes
+    /// The list's prices that rose meanwhile, by line, where this person may sell for no less.
+    QHash<QString, double> risenPrices() const;
+    void take(const QHash<QString, double>& prices);
 
     QString customerId() const;  ///< empty: none, or one who was deleted since
     void setCustomer(const QString& customerId);

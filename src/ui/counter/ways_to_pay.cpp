@@ -113,7 +113,19 @@ View WaysToPay::methods() {
         .children = std::move(buttons), .spacing = ButtonLines::gap, .columns = [lines](int) { return lines.columns; }};
 }
 
+/// Whoever pays hears another total first: nothing is sold yet.
+Task<> WaysToPay::tellRisenPrices(QHash<QString, double> risen) {
+    QStringList lines;
+    for (const Till::Line& line : m_till->lines())
+        if (const auto price = risen.constFind(line.id); price != risen.constEnd())
+            lines << tr("{item} costs {price} now.", {{"item", line.item.description}, {"price", fmtUnitPrice(*price)}});
+    const Question question{
+        .title = tr("The price has changed"), .message = lines.join('\n'), .confirmLabel = tr("Take the new price")};
+    if (co_await confirm(this, question)) m_till->take(risen);
+}
+
 Task<> WaysToPay::pay(QString method) {
+    if (const auto risen = m_till->risenPrices(); !risen.isEmpty()) co_return co_await tellRisenPrices(risen);
     m_till->choose(method);
     if (store().isCashMethod(method) && m_till->cash().isShort()) {
         snack(this, tr("The cash received is less than the total."));

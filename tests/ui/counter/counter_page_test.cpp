@@ -38,6 +38,32 @@ TEST_F(CounterPage, scansWhatIsSold) {
     EXPECT_DOUBLE_EQ(onCustomerScreen()->total, 448.85);
 }
 
+TEST_F(CounterPage, aPriceThatRoseMeanwhileIsTakenWithOnePress) {
+    open();
+    scan("USB-1");
+    scan("GL-7");
+    PriceItem dearer = *store->item("cable");
+    dearer.price = 109.95;
+    store->upsertItem(dearer);
+    store->updateSettings([](AppSettings& s) {
+        s.technicians = {"Ada", "Ben"};
+        s.staff["Ada"].owner = true;
+        s.staffLock = true;
+    });
+    await(store->setPin("Ben", "2222"));
+    await(store->setPin("Ada", "1111"));
+    ASSERT_TRUE(await(store->signIn("Ben", "2222")));
+    drive::settle();
+    click("Card  248,95 kr.");
+    EXPECT_TRUE(shows("USB-C cable costs 109,95 kr. now."));
+    drive::grab(window, "counter_price_rose");
+    click("Take the new price");
+    EXPECT_TRUE(store->sales().isEmpty()) << "the customer hears the new total first";
+    click("Card  258,95 kr.");
+    ASSERT_EQ(store->sales().size(), 1);
+    EXPECT_DOUBLE_EQ(store->sales().last().totals().gross, 258.95);
+}
+
 TEST_F(CounterPage, nothingIsSoldBehindADialog) {
     store->upsertItem({.id = "wash", .kind = ItemKind::service, .name = "Wash", .price = 50, .barcode = "4000000000017"});
     open();
