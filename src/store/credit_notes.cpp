@@ -185,14 +185,14 @@ CreditDraft AppStore::draftCredit(const Creditable& of, const CreditRequest& req
     draft.back = payable(draft.total - of.owed);
     // An invoice that a forgotten price made free is taken back as a whole; its lines would be locked for ever.
     const bool isFree = of.amount == 0 && draft.total == 0 && of.takesAll(request);
+    const CreditDraft::Obstacle unsettled =
+        isOwed(draft.back) ? settle(*this, note, of, request, draft.back) : CreditDraft::none;
     if (!isOwed(draft.total) && !isFree)
         draft.obstacle = CreditDraft::nothing;
     else if (isOwed(draft.total - of.amount))
         draft.obstacle = CreditDraft::tooMuch;
-    else if (note.reason.isEmpty())
-        draft.obstacle = CreditDraft::reason;
-    else if (isOwed(draft.back))
-        draft.obstacle = settle(*this, note, of, request, draft.back);
+    else
+        draft.obstacle = note.reason.isEmpty() ? CreditDraft::reason : unsettled;
     return draft;
 }
 

@@ -204,8 +204,12 @@ View CreditSheet::wayBack(const Creditable& document, const CreditDraft& draft) 
         return Chip{tr("Keep as credit for {name}", {{"name", name}}), m_settlement == Settlement::credit,
                     into(this, m_settlement, Settlement::credit)};
     };
-    const auto method = [&](const QString& written) {
-        return Chip{settings.methodLabel(written), written == m_method, into(this, m_method, written)};
+    const auto method = [&](const QString& written) {  // with what is paid, where coins make another amount of it
+        CreditRequest request = requestFor(document);
+        request.refundMethod = written;
+        const CreditNote note = store().draftCredit(document, request).note;
+        const QString paid = sameMoney(note.refundRounding, 0) ? QString() : "  " + fmtMoney(note.refundAmount);
+        return Chip{settings.methodLabel(written) + paid, written == m_method, into(this, m_method, written)};
     };
     const auto voucherPart = [&] {
         return dim(tr("{amount} was paid with credit or a gift card. It is kept as credit for {name}.",
