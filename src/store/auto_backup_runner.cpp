@@ -90,7 +90,8 @@ private:
     }
     void keep(const QString& file) const {
         const QString day = file.chopped(4).sliced(kAuto.size());
-        moveToFreeName(m_folder.filePath(file), m_folder.filePath("tinkerloft-kept-" + day + clockTime(m_now).toString("_HHmmss")));
+        moveToFreeName(m_folder.filePath(file),
+                       m_folder.filePath("tinkerloft-kept-" + day + clockTime(m_now).toString("_HHmmss")));
     }
 
     const QDir m_folder;

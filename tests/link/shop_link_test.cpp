@@ -194,6 +194,28 @@ TEST(ShopLinkTest, AMainComputerThatLostItsDataGetsItBack) {
     EXPECT_FALSE(main.link->view().dataLost);
 }
 
+// No other PC has it yet, and somebody worked in what looked like a new shop.
+TEST(ShopLinkTest, ARestoreKeepsThePhotoOfAJobThatOnlyTheJournalHas) {
+    LinkedPc main;
+    {
+        LinkedPc member;
+        pair(main, member);
+    }
+    const QString backup = main.path + "/backup.zip";
+    await(main->exportBackup(backup));
+    const QString job = checkIn(main, "Anna", "Screen").id;
+    await(main->addPhoto(job, "a photo", "jpg"));
+    const QString data = main->dataPath();
+    main.stop();
+    QFile::remove(data);
+    main.start();
+    checkIn(main, "Ben", "Battery");
+    await(main->importBackup(backup));
+    await(main.link->bringBack());
+    ASSERT_TRUE(main->job(job));
+    EXPECT_EQ(photosOn(main).size(), 1);
+}
+
 TEST(ShopLinkTest, TheMainComputerStaysWithoutItsWindowWhereThereIsATray) {
     LinkedPc main, member;
     EXPECT_EQ(main.link->closeRequested(), CloseAnswer::quit);
