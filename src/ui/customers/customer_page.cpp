@@ -183,6 +183,7 @@ Flow CustomerPage::remove() {
     } else if (!co_await confirm(this, question)) {
         co_return;
     }
+    if (jobsToDelete().size() > jobs.size()) throw ChangedMeanwhile();  // nobody agreed to lose those
     if (store().deleteCustomer(m_customerId, forgets))
         close();
     else if (store().customer(m_customerId))

@@ -166,11 +166,14 @@ TEST_F(RecordPages, aCustomerIsDeletedWithWhatBelongsToIt) {
     openCustomer("fixit");
     click("Delete");
     EXPECT_TRUE(shows("This also deletes 1 device and 1 job. This cannot be undone."));
-    const QString paid = addJob(50);  // meanwhile, on another PC
-    store->issueInvoice(paid);
+    const QString other = store->createJob("fixit", "laptop", "Checked in on another PC").id;
     QWidget* question = drive::findAll(desk, "Delete").value(0);
     QTest::mouseClick(question, Qt::LeftButton);
     drive::settle();
+    EXPECT_TRUE(store->customer("fixit")) << "nobody said that this job goes, too";
+    click("Delete");
+    store->editJob(other, [](Job& job) { job.payments << paying(50, "Card"); });
+    click("Delete");
     EXPECT_TRUE(store->customer("fixit"));
     EXPECT_TRUE(shows("This customer has credit or refunds and stays for the books."));
     Navigator::of(&desk).closeAll();
