@@ -36,7 +36,10 @@ public:
     explicit OrderDialog(PurchaseOrder order) : m_shown(std::move(order)), m_isNew(!stored()) {
         restart(m_shown);
         store().onChange(this, [this] { followLines(); });
-        onScan(scannedItems(this, [this](const PriceItem& item) { return addOne(item), true; }));
+        onScan(scannedItems(this, [this](const PriceItem& item) {
+            isDraft() ? addOne(item) : snack(this, tr("No code can be scanned here."));
+            return true;
+        }));
     }
 
 protected:
