@@ -1,3 +1,4 @@
+#include "models/format.h"
 #include "ui/shared/common.h"
 #include "ui/shared/item_search.h"
 #include "ui/shared/shop.h"
@@ -22,6 +23,7 @@ protected:
 private:
     void show(const QList<OrderLine>& lines);
     View row(int line);
+    View alreadyBooked(const std::map<int, int>& arrived) const;
     std::map<int, int> units() const;
     bool goTo(const PriceItem& item);
     void book();
@@ -39,10 +41,7 @@ void ReceiveDialog::show(const QList<OrderLine>& lines) {
     for (int i = 0; i < lines.size(); ++i) {
         if (stillToCome(lines[i]) <= 0) continue;
         const auto& value = m_arrived[i] = std::make_unique<TextValue>(QString::number(stillToCome(lines[i])));
-        connect(value.get(), &TextValue::changed, this, [this, field = value.get()](const QString& typed) {
-            if (const QString digits = digitsOf(typed); digits != typed) field->setText(digits);
-            rebuild();
-        });
+        connect(value.get(), &TextValue::changed, this, &Screen::rebuild);
     }
     rebuild();
 }
@@ -62,7 +61,7 @@ View ReceiveDialog::build() {
                      [] {
                          return Callout{"warning", ::tr("Only what was ordered is booked here. Add the rest as a purchase.")};
                      }),
-                Field{&m_reference, tr("Supplier invoice or delivery note no. (optional)")}},
+                alreadyBooked(arrived), Field{&m_reference, tr("Supplier invoice or delivery note no. (optional)")}},
                14},
         {TextButton{tr("Cancel"), [this] { close(); }},
          Button{tr("Book delivery"), isAny ? Action([this] { book(); }) : Action()}}};
@@ -75,9 +74,20 @@ View ReceiveDialog::row(int line) {
                       .hint = ordered.description,
                       .input = Input::Number,
                       .suffix = "/" + QString::number(stillToCome(ordered)),
+                      .onlyDigits = true,
                       .autofocus = line == m_arrived.begin()->first};
     return Row{{Text{.text = ordered.description, .maxLines = 2}.expand(), View(count).width(110)}, 12}.key(
         QString::number(line));
+}
+
+/// Somebody may have entered the supplier's invoice before anybody booked the delivery.
+View ReceiveDialog::alreadyBooked(const std::map<int, int>& arrived) const {
+    const Purchase* known = store().boughtAlready(m_orderId, arrived);
+    if (!known) return {};
+    return Callout{"content_copy", tr("Possible duplicate: {supplier} on {date}, {amount}.",
+                                      {{"supplier", known->supplier},
+                                       {"date", fmtDate(known->date)},
+                                       {"amount", fmtMoney(known->local().gross)}})};
 }
 
 std::map<int, int> ReceiveDialog::units() const {

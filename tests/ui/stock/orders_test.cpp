@@ -1,5 +1,7 @@
 #include "stock_fixture.h"
+#include "models/format.h"
 #include "store/member_client.h"
+#include "support/pictures.h"
 #include "ui/stock/order_dialog.h"
 
 using namespace ui;
@@ -124,6 +126,10 @@ TEST_F(Orders, takeScansAsTheStocktakeDoes) {
     both.lines.prepend({.itemId = "cable", .description = "cable USB", .qty = 3});
     store->saveOrder(both);
     store->markOrderSent(both.id);
+    open(order());
+    drive::scan(desk, "4006381333931");
+    EXPECT_TRUE(shows("No code can be scanned here.")) << "the supplier has it";
+    click("Close");
     start(receive(&desk, both.id));
     drive::scan(desk, "4006381333931");
     EXPECT_EQ(desk.focusWidget()->accessibleName(), "Battery P5");
@@ -162,7 +168,14 @@ TEST_F(Orders, aDeliveryIsBookedOnce) {
     const QString id = draft(2).id;
     store->markOrderSent(id);
     showDesk();
+    Purchase invoice;
+    invoice.supplier = "Partsline";
+    invoice.lines = {{.description = "Battery P5", .qty = 2, .unitPrice = 11, .itemId = "battery"}};
+    store->savePurchase(invoice);
     start(receive(&desk, id));
+    EXPECT_TRUE(shows("Possible duplicate: Partsline on " + fmtDate(invoice.date) + ", " + fmtMoney(22) + "."));
+    picture("receive_twice");
+    store->deletePurchase(invoice.id);
     type(item("battery").name, "3");
     EXPECT_TRUE(shows("Only what was ordered is booked here. Add the rest as a purchase."));
     store->receiveOrder(id, {{0, 2}}, {});
