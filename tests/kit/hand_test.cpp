@@ -427,6 +427,13 @@ TEST(HastyHand, pressesNothingThatCameWhileItWasOnItsWay) {
         drive::settle();
     };
     quint64 time = 5'000'000;
+    drive::find(screen, "Send quote")->setFocus();
+    elsewhere(1);
+    QTest::keyClick(screen.windowHandle(), Qt::Key_Return);
+    EXPECT_EQ(screen.step, 1) << "Enter meant to send the quote";
+    QTest::qWait(1100);
+    screen.step = 0;
+    screen.rebuild();
     elsewhere(1);
     clickAt(time += 5000, screen, middleOf(screen, "Customer said yes"));
     EXPECT_EQ(screen.step, 1) << "the hand meant to send the quote";

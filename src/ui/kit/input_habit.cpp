@@ -36,9 +36,9 @@ void showWhatChanged() {
     }
 }
 
+/// Of presses and keys it is asked first whether they count.
 bool isDeed(const QObject& watched, const QEvent& event) {
     switch (event.type()) {
-        case QEvent::KeyPress:
         case QEvent::Wheel:
         case QEvent::MouseButtonRelease: return true;
         case QEvent::Show:
@@ -56,7 +56,9 @@ bool InputHabit::eventFilter(QObject* watched, QEvent* event) {
     if (event->type() == QEvent::Wheel) m_clickedIn.clear(), m_shown = m_clicked;  // who scrolls sees what comes
     if (event->type() == QEvent::KeyPress) {
         keyboard = true;
-        return watched->isWindowType() && answersTooSoon(*static_cast<QKeyEvent*>(event));
+        const bool isTooSoon = watched->isWindowType() && answersTooSoon(*static_cast<QKeyEvent*>(event));
+        m_sinceDeed.start();
+        return isTooSoon;
     }
     if (event->type() != QEvent::MouseButtonPress && event->type() != QEvent::MouseButtonDblClick) return false;
     if (watched->isWindowType()) {
@@ -132,6 +134,8 @@ bool InputHabit::answersTooSoon(const QKeyEvent& key) {
     m_key = key.key();
     m_keyAt = key.timestamp();
     const Target now(QApplication::focusWidget());
+    auto* const control = dynamic_cast<Control*>(now.widget.data());
+    if (control && presses(key.key()) && control->tookPlace(control->mapTo(control->window(), control->rect().center()))) return true;
     if (again && now != m_entered) return true;
     m_entered = now;
     return false;
