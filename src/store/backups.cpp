@@ -108,7 +108,7 @@ QCoro::Task<Restored> AppStore::importBackup(QString path) {
         if (here) co_await savingEnds();
         if (!here) co_return {};
         stopIfReadable();
-        // Without records here, the media may be all that is left of a shop. The shop network may bring back others that name them.
+        // Without records here, the media may be all that is left of a shop. The shop network, too, may bring back its jobs.
         const bool keepsMedia = !holdsRecords(m_data) || (m_linkState && m_data.link.isEmpty());
         result.isOfLaterVersion = restored->isOfLaterVersion;
         if (!areOfOnePc(*restored, m_data)) result.numbersFrom = restored->savedAt;

@@ -151,6 +151,8 @@ std::optional<LockHolder> FolderLock::refresh() const {
         m_watch->held = false;
         return holderOf(*lock);
     }
+    // Where a full disk refuses ours, that of a run which was killed would go on telling of it.
+    if (lock && !ours) QFile::remove(m_path);
     write(ours && lock ? lock->since : QString());
     return {};
 }

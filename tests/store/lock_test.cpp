@@ -1,6 +1,9 @@
 #ifndef _WIN32
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
+
+#include <csignal>
 #endif
 
 #include <QProcess>
@@ -112,6 +115,19 @@ TEST_F(StoreLock, AKilledRunHoldsNobodyUpUntilItsParentTakesNotice) {
     lockBy(QByteArray::number(other), "");
     EXPECT_FALSE(store->readOnly());
     waitpid(other, nullptr, 0);
+}
+
+TEST_F(StoreLock, AKilledRunHoldsNobodyUpWhereAFullDiskTakesNoNewLock) {
+    setNow(DateTime::utc(2026, 10, 25, 12));
+    lockFor("other", "2026-10-25T09:00:00.000Z");
+    rlimit before;
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit full{50, before.rlim_max};
+    std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &full);
+    const auto next = open();
+    setrlimit(RLIMIT_FSIZE, &before);
+    EXPECT_FALSE(next->readOnly());
 }
 #endif
 
