@@ -163,7 +163,7 @@ protected:
 TEST_F(RandomWeeks, ShelfAndDrawerHoldWhatTheStoreSays) {
     static unsigned seed = 0;
     m_random.seed(++seed);
-    setNow(DateTime::local(2026, 1, 2, 9));
+    setNow(DateTime::local(2026, 1 + below(12), 2, 9));
     addAnna(*store);
     store->updateSettings([&](AppSettings& shop) {
         useKroner(shop);
