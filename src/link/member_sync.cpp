@@ -26,7 +26,9 @@ bool isKnown(const RecordChange& change) {
 /// Moves the amounts of these parts, customers and gift cards alone; the store stays as it is.
 void moveHolders(AppStore& store, QList<RecordEdit>& holders, const MovedAmounts& amounts) {
     const ShopData now = store.data();
-    store.editRecords([&](ShopData& data) { putRecords(data, holders); });
+    ShopData alone{.settings = now.settings};  // a large shop's lists would be made anew
+    putRecords(alone, holders);
+    store.editRecords([&](ShopData& data) { data = alone; });
     store.move(amounts);
     RecordTexts texts(store.data());
     for (RecordEdit& holder : holders) holder.now = texts.find(holder.key);
@@ -267,6 +269,10 @@ private:
             isFullCopy ? moved.replaced(edit.key.collection, edit.before, edit.now)
                        : moved.changed(edit.key.collection, edit.before, edit.now);
         moveHolders(store, holders, moved.amounts());
+        RecordTexts texts(store.data());
+        holders.removeIf([&](const RecordEdit& holder) {  // nearly always: what is new here is known to nobody else
+            return holder.now == m_sync.m_open[holder.key].own.json && holder.now == texts.find(holder.key);
+        });
         for (const RecordEdit& holder : holders) {
             Open& open = m_sync.m_open[holder.key];
             const QByteArray own = std::exchange(open.own.json, holder.now);
