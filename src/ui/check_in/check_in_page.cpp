@@ -163,6 +163,7 @@ void CheckInPage::takeCode(const QString& code) {
     const auto take = [this, id = device->id, owner = device->customerId] {
         m_form.pickCustomer(owner);
         m_form.pickDevice(id);
+        m_form.goOn();  // the field with the cursor may have gone
     };
     const Customer* owner = store().customer(device->customerId);
     const QString found = joined({device->title(), owner->name});
@@ -170,7 +171,7 @@ void CheckInPage::takeCode(const QString& code) {
         take();
         snack(this, found);
     } else if (m_form.customerId == device->customerId) {
-        m_form.pickDevice(device->id);
+        take();
     } else {
         if (m_form.describesDevice()) m_form.serial.setText(code);
         snack(this, {.text = found, .actionLabel = tr("Use this"), .action = [page = QPointer(this), take] {
