@@ -10,7 +10,7 @@ struct Codec<Sale> {
     static constexpr auto fields = std::tuple(
         field("id", &Sale::id, OwnId), field("number", &Sale::number), field("at", &Sale::at), field("lines", &Sale::lines),
         field("method", &Sale::method, BuiltInName), field("customerId", &Sale::customerId, NullEmpty),
-        field("customerName", &Sale::customerName, OmitDefault), field("seller", &Sale::seller),
+        field("customerName", &Sale::customerName, OmitDefault | Personal), field("seller", &Sale::seller),
         field("taxRate", &Sale::taxRate), field("pricesIncludeTax", &Sale::pricesIncludeTax),
         field("tendered", &Sale::tendered), field("rounding", &Sale::rounding), field("voidedAt", &Sale::voidedAt),
         field("voidReason", &Sale::voidReason), field("formerNumber", &Sale::formerNumber, OmitDefault),

@@ -109,6 +109,9 @@ void AppStore::forgetPerson(QString customerId, const QStringList& names) {
         (isOthers ? othersJobIds : jobIds) << stored->id;
         if (!isOthers) m_data.jobs.edit(stored->id)->takeFields(FieldRule::Personal, {});
     }
+    // Somebody who was deleted may have come back through another PC's work.
+    const auto isNamed = [&](const Sale& sale) { return sale.customerId == customerId && !sale.customerName.isEmpty(); };
+    for (const Sale* sale : recordsWhere(sales(), isNamed)) m_data.sales.edit(sale->id)->takeFields(FieldRule::Personal, {});
     // Handled long ago, maybe for a job that was deleted since; who waits at the counter may be somebody else.
     const auto isTheirs = [&](const SelfCheckIn& checkIn) {
         return jobIds.contains(checkIn.jobId) || (!checkIn.isWaiting() && !job(checkIn.jobId) && names.contains(checkIn.name));

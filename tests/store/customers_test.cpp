@@ -50,6 +50,20 @@ TEST_F(StoreCustomers, DeletingTakesDevicesAndJobsUnlessTheBooksNeedThem) {
     EXPECT_EQ(store->jobs().size(), 1);
 }
 
+TEST_F(StoreCustomers, AReceiptKnowsWhoWasDeletedUntilTheyAreForgotten) {
+    Customer ben{.name = "Ben Holt"};
+    store->upsertCustomer(ben);
+    store->createSale({{.description = "Cable", .qty = 1, .unitPrice = 10}}, "Card", ben.id);
+    passTime(days(1));
+    ben.name = "Ben Voss";
+    store->upsertCustomer(ben);
+    ASSERT_TRUE(store->deleteCustomer(ben.id));
+    EXPECT_EQ(store->sales().at(0).customerName, "Ben Holt") << "as it said";
+    store->upsertCustomer(ben);  // back with what another PC did for him
+    store->anonymiseCustomer(ben.id);
+    EXPECT_EQ(store->sales().at(0).customerName, "");
+}
+
 TEST_F(StoreCustomers, AnUndoneImportLeavesWhatIsInUseByThen) {
     const QList<Customer> imported{{.name = "Ben"}, {.name = "Cleo"}, {.name = "Dan"}};
     store->addCustomers(imported);
