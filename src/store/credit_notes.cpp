@@ -8,6 +8,7 @@
 #include "models/money.h"
 #include "store/app_store.h"
 #include "store/credits.h"
+#include "util/text_key.h"
 
 namespace {
 
@@ -56,8 +57,10 @@ CreditDraft::Obstacle settle(const AppStore& store, CreditNote& note, const Cred
 
     // What store credit and gift cards paid becomes store credit: no money leaves the drawer for it.
     const QStringList& methods = store.settings().paymentMethods;
+    const auto keyOf = [&](const QString& way) { return textKey(store.settings().methodName(way)); };
     // As it was paid, unless the shop no longer takes that: then somebody has to say how.
-    const bool isOffered = methods.isEmpty() || methods.contains(of.method) || store.isVoucherMethod(of.method);
+    const bool isOffered = methods.isEmpty() || store.isVoucherMethod(of.method) ||
+                           std::ranges::find(methods, keyOf(of.method), keyOf) != methods.end();
     const QString asPaid = isOffered ? of.method : QString();
     const QString method = request.refundMethod.isEmpty() ? asPaid : request.refundMethod;
     const bool isRefund = request.settlement == Settlement::refund && !store.isVoucherMethod(method);
