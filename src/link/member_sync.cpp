@@ -57,6 +57,7 @@ void MemberSync::start() {
     m_sentUpTo = DateTime();
     m_open.clear();
     m_aside.clear();
+    m_knowsShop = false;
     if (m_seen.link.isEmpty()) return;
     const json::value saved = parseJson(std::string_view(m_seen.link));
     const json::object& state = saved.as_object();
@@ -69,6 +70,7 @@ void MemberSync::start() {
     if (const json::value* rows = state.if_contains("journal"); rows && rows->is_array())
         for (const json::value& number : rows->get_array()) m_rows << models::whole(&number);
     m_isCarriedOver = state.contains("carriedOver");
+    m_knowsShop = m_lastSeq > 0 || m_isCarriedOver;
     if (const json::value* aside = state.if_contains("aside")) m_aside = changesFrom(*aside);
     for (const json::object* o : models::maps(state.if_contains("open"))) {
         const RecordChange own = changeIn(*o, "own");
@@ -130,6 +132,7 @@ void MemberSync::findEdits() {
     const QList<RecordEdit> edits = editsBetween(m_seen, m_store.data());
     const DateTime now = DateTime::now().toUtc();
     for (const RecordEdit& edit : edits) {
+        if (edit.key == settingsKey && !m_knowsShop) continue;  // a PC that lost its data sets up what the shop has
         m_lastEdit = std::max(now, m_lastEdit + std::chrono::microseconds(1));
         const auto known = m_open.find(edit.key);
         Open& open = known != m_open.end() ? *known : *m_open.insert(edit.key, {.confirmed = edit.before});
@@ -448,6 +451,7 @@ void MemberSync::resumeWith(ShopData all, qint64 seq, const QStringList& taken, 
     }
     resumed();
     m_lastSeq = seq;
+    m_knowsShop = true;
     arrivals.keepOrder();
     all.settings.takeFields(FieldRule::OwnPc, m_store.settings());
     arrivals.apply(std::move(all));

@@ -108,6 +108,7 @@ private:
     QHash<RecordKey, Open> m_open;
     bool m_underway = false;  ///< a push waits for its answer
     bool m_isCarriedOver = false;
+    bool m_knowsShop = false;  ///< else its settings are those of a first start
     QList<RecordChange> m_aside;  ///< made on what the main computer has
     std::unique_ptr<QObject> m_listener = std::make_unique<QObject>();
 };

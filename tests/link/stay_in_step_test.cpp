@@ -137,13 +137,13 @@ TEST_F(StayInStep, SettingsChangeByRightAndAPcKeepsItsOwn) {
     EXPECT_FALSE(main->settings().staffLock);
 }
 
-/// The main computer's data file is gone, or damaged.
-void loseData(MainPc& main, const QByteArray& damage) {
-    const QString path = main->dataPath();
-    main.kill();
+/// The data file is gone, or damaged.
+void loseData(Pc& pc, const QByteArray& damage) {
+    const QString path = pc->dataPath();
+    pc.kill();
     QFile::remove(path);
     if (!damage.isEmpty()) writeFile(path, damage);
-    main.start();
+    pc.start();
 }
 
 TEST_F(StayInStep, ARestoreAfterTheDataWasLostTakesNothingBack) {
@@ -178,6 +178,23 @@ TEST_F(StayInStep, ARestoreAfterTheDataWasLostTakesNothingBack) {
     shop.settle();
     expectAllAgree();
     EXPECT_EQ(main->sales().size(), 0);
+}
+
+TEST_F(StayInStep, AMemberThatLostItsDataBringsItsWorkButNoSettingsOfAFirstStart) {
+    main->updateSettings([](AppSettings& s) { s.businessName = "Corner Repairs"; });
+    shop.settle();
+    loseData(member, "{ broken");
+    member->updateSettings([](AppSettings& s) { s.businessName = "Corner"; });
+    member->upsertCustomer({.id = "ben", .name = "Ben"});
+    member.save();
+    shop.settle();
+    expectAllAgree();
+    EXPECT_EQ(main->settings().businessName, "Corner Repairs");
+    EXPECT_TRUE(main->customer("ben"));
+
+    member->updateSettings([](AppSettings& s) { s.businessName = "Corner"; });
+    shop.settle();
+    EXPECT_EQ(main->settings().businessName, "Corner");
 }
 
 TEST_F(StayInStep, ABackupBringsWhatAnOlderFolderLostBeforeTheDataWas) {
