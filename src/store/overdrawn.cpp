@@ -6,7 +6,7 @@
 #include "store/app_store.h"
 #include "store/customer_lines.h"
 
-using Kind = MovedAmounts::Kind;
+using Kind = Overdrawn::Kind;
 
 QList<Overdrawn> overdrawnIn(const ShopData& data) {
     QList<Overdrawn> all;
@@ -18,6 +18,11 @@ QList<Overdrawn> overdrawnIn(const ShopData& data) {
         add(Kind::points, customer.id, customer.points);
     }
     for (const GiftCard& card : data.giftCards) add(Kind::giftCard, card.id, card.balance);
+    // Nobody can undo a credit note: for a while the customer may still be asked, and the part looked for on the shelf.
+    const DateTime from = DateTime::now() - std::chrono::days(7);
+    for (const Sale& sale : data.sales)
+        if (sale.creditNotes.size() > 1 && sale.creditNotes.last().date > from)
+            add(Kind::sale, sale.id, sale.totals().rounded(data.settings.currencyDecimals).gross - sale.credited(data.settings));
     return all;
 }
 
@@ -26,6 +31,11 @@ QString Overdrawn::text(const AppStore& store) const {
         const GiftCard* card = store.giftCards().find(id);
         return tr("Gift card {code} paid {amount} more than it had",
                   {{"code", card ? card->code : id}, {"amount", fmtMoney(amount)}});
+    }
+    if (kind == Kind::sale) {
+        const Sale* sale = store.sales().find(id);
+        return tr("{number} was credited twice: {amount} too much",
+                  {{"number", sale ? sale->number : id}, {"amount", fmtMoney(amount)}});
     }
     const Customer* customer = store.customer(id);
     const QString name = customer ? customer->name : tr("Unknown customer");

@@ -1,13 +1,15 @@
 #pragma once
-#include "store/moved_amounts.h"
+#include <QString>
 
 class AppStore;
 struct ShopData;
 
-/// Store credit, points or a gift card of which more was spent than there was: on two PCs that had not heard of each other.
+/// Store credit, points or a gift card of which more was spent than there was, or a counter sale that was given back twice: on
+/// two PCs that had not heard of each other.
 struct Overdrawn {
-    MovedAmounts::Kind kind;
-    QString id;     ///< of the customer, or the card
+    enum class Kind { credit, points, giftCard, sale };
+    Kind kind;
+    QString id;     ///< of the customer, the card or the sale
     double amount;  ///< that is missing
 
     QString text(const AppStore& store) const;

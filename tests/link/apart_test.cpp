@@ -222,7 +222,10 @@ TEST(WorkedApart, WhatWasSpentTwiceIsTold) {
     MemberPc& member = *shop.members[0];
     const QString card = shop.main->sellGiftCard("Cash", 60).code, other = shop.main->createJob("anna", "phone", "Wet").id;
     shop.main->addItemToJob(other, "screen");
+    const Sale sale = shop.main->createSale({{.description = "Cable", .qty = 1, .unitPrice = 79.2}}, "Cash");
     shop.settle();
+    for (AppStore* store : {shop.main.store.get(), member.store.get()})
+        store->creditSale(sale.id, {.quantities = {{0, 1}}, .reason = "Broken", .settlement = Settlement::refund});
     shop.disconnect(member);
     shop.main->payWithGiftCard(shop.job, card);
     member->payWithGiftCard(other, card);
@@ -230,10 +233,13 @@ TEST(WorkedApart, WhatWasSpentTwiceIsTold) {
 
     EXPECT_EQ(shop.difference(member), "");
     const QList<Overdrawn> overdrawn = overdrawnIn(member->data());
-    ASSERT_EQ(overdrawn.size(), 1);
+    ASSERT_EQ(overdrawn.size(), 2);
     EXPECT_EQ(overdrawn[0].amount, 60);
-    const auto tells = [&](const ActivityEntry& line) { return line.text == overdrawn[0].text(*member.store); };
-    EXPECT_EQ(std::ranges::count_if(member->activity(), tells), 1);
+    EXPECT_DOUBLE_EQ(overdrawn[1].amount, 79.2);
+    for (const Overdrawn& one : overdrawn) {
+        const auto tells = [&](const ActivityEntry& line) { return line.text == one.text(*member.store); };
+        EXPECT_EQ(std::ranges::count_if(member->activity(), tells), 1);
+    }
 }
 
 }  // namespace

@@ -91,6 +91,10 @@ View backupRow(BackupProblem problem, int width) {
 
 /// Where it can be mended: by taking back one of the payments, or with the customer.
 Task<> showOverdrawn(QWidget* page, Overdrawn overdrawn) {
+    if (overdrawn.kind == Overdrawn::Kind::sale) {
+        shellGoTo().set(Destination::counter);
+        co_return;
+    }
     const GiftCard* card = store().giftCards().find(overdrawn.id);
     if (!card) co_return co_await openCustomer(page, overdrawn.id);
     const auto isPaidWithIt = [&](const Job& job) {
