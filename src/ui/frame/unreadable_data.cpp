@@ -14,20 +14,23 @@ class UnreadableData : public Screen {
 public:
     UnreadableData() {
         // The store reads it by itself as soon as it can.
-        store().onChange(this, [this] { store().unreadable() ? rebuild() : close(); });
+        store().onChange(this, [this] { store().unreadable() ? rebuild() : end(); });
         if (shopLink()) shopLink()->onChange(this, [this] { rebuild(); });
     }
 
 protected:
     View build() override {
         const QString copy = QDir::toNativeSeparators(store().unreadableCopy());
-        const bool isInNetwork = shopLink() && shopLink()->view().dataLost;
+        const bool isInNetwork = shopLink() && shopLink()->view().dataLost, isMember = store().memberClient();
         return DialogFrame{
             tr("The shop's data could not be opened"),
             Column{{
                        Text{isInNetwork ? tr("This computer lost the shop's records. The shop network still has them.")
-                                        : tr("The data file cannot be read. It may be in use for a moment: try again. If that "
-                                             "does not help, restore your last backup.")},
+                            : isMember
+                                ? tr("The data file cannot be read. The shop's records come from the main computer as soon as "
+                                     "it is on.")
+                                : tr("The data file cannot be read. It may be in use for a moment: try again. If that "
+                                     "does not help, restore your last backup.")},
                        when(!copy.isEmpty(),
                             [&] {
                                 return Column{{Text{tr("A copy of the file is kept:"), type::body},
@@ -39,8 +42,8 @@ protected:
                    14},
             isInNetwork ? Views{restoring(), TextButton{tr("Try again"), retrying()},
                                 Button{tr("Bring them back"), unlessBusy([] { return shopLink()->bringBack(); })}}
-                        : Views{TextButton{tr("Set up a new shop"), unlessBusy([this] { close(); })}, restoring(),
-                                Button{tr("Try again"), retrying()}},
+                        : Views{TextButton{tr("Set up a new shop"), unlessBusy([this] { close(); })},
+                                when(!isMember, [this] { return restoring(); }), Button{tr("Try again"), retrying()}},
             640};
     }
 
@@ -51,6 +54,14 @@ private:
     }
     View restoring() {
         return TextButton{tr("Restore backup"), unlessBusy([this] { return restoreBackup(this); })};
+    }
+
+    /// A member gets its records from the main computer without a click. What it had not sent is in the copy alone.
+    void end() {
+        const QString copy = QDir::toNativeSeparators(store().unreadableCopy());
+        if (store().memberClient() && !copy.isEmpty())
+            snack(this, {.text = tr("Your data from before is kept in {file}.", {{"file", copy}}), .stays = true});
+        close();
     }
 
     Flow tryAgain() {

@@ -215,6 +215,29 @@ TEST(UnreadableData, comesBackFromTheNetworkAsTheMembersSay) {
     EXPECT_TRUE(main->customer("ben"));
 }
 
+// What it had not sent is in the copy alone, and the dialog closes by itself.
+TEST(UnreadableData, ofAMemberNamesItsCopyOnceTheMainComputerAnswers) {
+    LinkedPc main, counter;
+    join(main, counter);
+    counter.stop();
+    main.stop();
+    writeFile(counter.path + "/tinkerloft_data.json", "damaged");
+    counter.start();
+    const AtDesk user(counter);
+    struct Desk : ui::Screen {
+        ui::View build() override { return {}; }
+        ui::Flow tell() { co_await ui::showUnreadableData(this); }
+    } desk;
+    drive::show(desk, {800, 600});
+    desk.tell();
+    drive::settle();
+    EXPECT_FALSE(drive::shows(desk, "Restore backup")) << "only the main computer can";
+    drive::grab(desk, "unreadable_member");
+    const QString copy = QDir::toNativeSeparators(counter->unreadableCopy());
+    main.start();
+    EXPECT_TRUE(drive::waitUntil([&] { return drive::shows(desk, "Your data from before is kept in " + copy + "."); }));
+}
+
 TEST(NetworkPanel, leadsOnWhenTheMainComputerIsGone) {
     LinkedPc main, counter;
     join(main, counter);
