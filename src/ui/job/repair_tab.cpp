@@ -144,7 +144,7 @@ View RepairTab::stepRow(const RepairStep& step, int place, int count, const QStr
     return DropArea{.child = Draggable{line, item, handle},
                     .onItem = putHere,
                     .accepts = [=](const QString& dragged) { return dragged.startsWith(prefix) && dragged != item; }}
-        .key(key);
+        .key(step.label);  // twins share it: a double click on the bin of one is not for the other
 }
 
 /// Other PCs may have moved or removed steps since they were shown.
