@@ -78,7 +78,9 @@ QString bothTexts(const QString& before, const QString& theirs, const QString& m
     const TextEdit edit(before, theirs), other(before, main);
     const qsizetype head = std::min(edit.head.size(), other.head.size()), tail = std::min(edit.tail.size(), other.tail.size());
     const auto between = [&](const QString& text) { return text.sliced(head, text.size() - head - tail); };
-    const QString ours = between(main), added = between(theirs);
+    const QString ours = between(main);
+    QString added = between(theirs);
+    if (added.startsWith(", ")) added.remove(0, 2);
     if (ours.contains(added)) return main;
     if (added.contains(ours)) return theirs;
     return before.first(head) + ours + ", " + added + before.last(tail);

@@ -333,9 +333,9 @@ static QStringList typedOn(const Job& job) {
     for (const LineItem& line : job.lineItems + job.declinedLines) texts << line.description;
     for (const CreditedInvoice& invoice : job.creditedInvoices)
         for (const LineItem& line : invoice.lines) texts << line.description;
-    static const QRegularExpression note("note \\d+\\.");
+    static const QRegularExpression note("note \\d+");  // two texts that are joined share their last full stop
     QStringList found;
-    for (auto all = note.globalMatch(texts.join('\n')); all.hasNext();) found << all.next().captured();
+    for (auto all = note.globalMatch(texts.join('\n')); all.hasNext();) found << all.next().captured() + ".";
     return found;
 }
 

@@ -39,6 +39,8 @@ const Case cases[] = {
      "{'findings':'Cracked, Wet'}"},
     {"a word that both wrote anew", "jobs", "{'problem':'It is wet.'}", "{'problem':'It is loud.'}", "{'problem':'It is hot.'}",
      "{'problem':'It is hot, loud.'}", true},
+    {"what was joined before is joined again with one comma", "jobs", "{'problem':'Wet, old.'}",
+     "{'problem':'Wet, old, hot.'}", "{'problem':'Wet. Loud.'}", "{'problem':'Wet. Loud, old, hot.'}", true},
 
     {"a check-in whose customer was anonymised, edited on a PC that never had it from there", "selfCheckIns", "",
      "{'name':'Cleo','phone':'1','dismissed':true}", "{'name':'Deleted customer','phone':'','email':'','jobId':'j'}",
