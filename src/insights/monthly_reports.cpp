@@ -5,21 +5,23 @@
 
 namespace {
 
-/// All that a report is made of beside jobs and sales.
+/// All that a report is made of beside what has a time of its own, without what each check-in and backup changes.
 ShopData restOf(const AppStore& store) {
     ShopData rest;
     rest.settings = store.settings();
     for (const NumberSeries& series : numberSeries) rest.settings.*series.next = 0;
-    rest.purchases = store.purchases();
-    rest.giftCards = store.giftCards();
+    rest.settings.checkInDraft.clear();
+    rest.settings.lastBackupAt = rest.settings.lastAutoBackupAt = {};
     rest.usedDevices = store.usedDevices();
     return rest;
 }
 
 bool isSame(const ShopData& a, const ShopData& b) {
-    return a.settings == b.settings && a.purchases.isSameAs(b.purchases) && a.giftCards.isSameAs(b.giftCards) &&
-           a.usedDevices.isSameAs(b.usedDevices);
+    return a.settings == b.settings && a.usedDevices.isSameAs(b.usedDevices);
 }
+
+Span timesOf(const Purchase& purchase) { return {purchase.date.micros(), purchase.date.micros()}; }
+Span timesOf(const GiftCard& card) { return {card.issuedAt.micros(), card.issuedAt.micros()}; }
 
 }  // namespace
 
@@ -44,6 +46,8 @@ void MonthlyReports::follow(Dated<T>& known, const Records<T>& now) {
 void MonthlyReports::follow(const ShopData& shop) {
     follow(m_jobs, shop.jobs);
     follow(m_sales, shop.sales);
+    follow(m_purchases, shop.purchases);
+    follow(m_giftCards, shop.giftCards);
 }
 
 QList<BusinessReport> MonthlyReports::of(const AppStore& store, DateTime date, int n) {

@@ -27,5 +27,7 @@ private:
     std::map<DateTime, BusinessReport> m_reports;  ///< by the first moment of the month
     Dated<Job> m_jobs;
     Dated<Sale> m_sales;
+    Dated<Purchase> m_purchases;
+    Dated<GiftCard> m_giftCards;
     ShopData m_rest;  ///< what counts in any month
 };
