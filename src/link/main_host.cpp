@@ -33,7 +33,8 @@ MainHost::MainHost(AppStore& store, LinkState& state)
     if (state.shopId.isEmpty()) state.shopId = LinkState::newId();
     if (state.shopName.isEmpty()) state.shopName = store.settings().businessName;
     if (state.mainName.isEmpty()) state.mainName = store.pcName();
-    state.save(store.folder());
+    // A full disk keeps nobody from the records that it has.
+    if (state != LinkState::load(store.folder())) state.save(store.folder());
     connect(&m_desk, &ChangeNotifier::changed, this, &ChangeNotifier::changed);
 
     m_server.accept("/join", [this](std::shared_ptr<Wire> wire) { m_desk.serve(wire, [this, wire] { m_server.keep(*wire); }); });
