@@ -1,3 +1,9 @@
+#ifndef _WIN32
+#include <sys/resource.h>
+
+#include <csignal>
+#endif
+
 #include <filesystem>
 
 #include "support/desk_fixture.h"
@@ -196,7 +202,18 @@ TEST(UnreadableData, comesBackFromTheNetworkAsTheMembersSay) {
     ASSERT_TRUE(becomes([&] { return counter->customer("ben") != nullptr; }));
     main.stop();
     writeFile(main.path + "/tinkerloft_data.json", "damaged");
+#ifndef _WIN32
+    rlimit room;
+    getrlimit(RLIMIT_FSIZE, &room);
+    const rlimit full{50, room.rlim_max};
+    std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &full);
     main.start();
+    EXPECT_TRUE(becomes([&] { return main.link->view().dataLost; })) << "on a full disk, too";
+    setrlimit(RLIMIT_FSIZE, &room);
+#else
+    main.start();
+#endif
 
     const AtDesk user(main);
     struct Desk : ui::Screen {
