@@ -24,8 +24,13 @@ qsizetype TextEdit::placeIn(const QString& other) const {
 std::optional<QString> TextEdit::madeIn(const QString& other) const {
     qsizetype at = placeIn(other);
     if (at < 0 || other.mid(at, removed.size()) != removed) return {};
-    // What somebody else goes on writing is not cut amid a word.
-    if (tail.isEmpty() && removed.isEmpty() && !added.isEmpty() && !added.front().isLetterOrNumber())
-        while (at < other.size() && other[at].isLetterOrNumber()) ++at;
+    // What somebody else goes on writing is not cut: amid a word, or at all by what two people's texts were joined with.
+    if (tail.isEmpty() && removed.isEmpty()) {
+        const QString joint = QStringLiteral(", ");
+        if (added.startsWith(joint))
+            at = other.indexOf(joint, at) < 0 ? other.size() : other.indexOf(joint, at);
+        else if (!added.isEmpty() && !added.front().isLetterOrNumber())
+            while (at < other.size() && other[at].isLetterOrNumber()) ++at;
+    }
     return QString(other).replace(at, removed.size(), added);
 }

@@ -29,7 +29,7 @@ const Case cases[] = {
      "{'status':'cancelled','stockReturned':true,'cancelledAt':'1'}", "{'status':'ready'}", "{'status':'ready'}"},
 
     {"what both wrote at the end", "jobs", "{'problem':'No sound'}", "{'problem':'No sound, wet'}",
-     "{'problem':'No sound since May'}", "{'problem':'No sound, wet since May'}"},
+     "{'problem':'No sound since May'}", "{'problem':'No sound since May, wet'}"},
     {"a word that one goes on writing", "jobs", "{'problem':'No so'}", "{'problem':'No so, wet'}", "{'problem':'No sound'}",
      "{'problem':'No sound, wet'}"},
     {"a word that one goes on writing while another writes around it", "jobs", "{'problem':'Strap, urg'}",
