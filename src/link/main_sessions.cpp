@@ -291,7 +291,8 @@ QCoro::Task<> MainHost::look() {
     if (!here || m_ends) co_return;
     m_willLook = false;
     try {
-        co_await publish();
+        // What a member sent and could not be saved then is saved now, too: nobody sends it again.
+        if (co_await publish() && here && std::exchange(m_isBlocked, false)) emit changed();
     } catch (const std::exception& error) {
         qWarning("shop link: %s", error.what());
         if (here) QTimer::singleShot(60s, this, [this] { look(); });

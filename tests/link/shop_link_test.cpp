@@ -685,6 +685,20 @@ TEST(ShopLinkTest, DocumentsGetTheirNumbersOnceTheDiskLets) {
     EXPECT_TRUE(becomes([&] { return !AppStore::isTempNumber(pc->job(job)->number); }));
 }
 
+TEST(ShopLinkTest, WhatAMemberSentIsNoLongerToldAsUnsavedOnceItIsSaved) {
+    LinkedPc main, member;
+    pair(main, member);
+    EXPECT_TRUE(agree(main, member));
+    const QString away = main.path + "-away";
+    ASSERT_TRUE(QDir().rename(main.path, away));
+    checkIn(member, "Anna", "Screen");
+    EXPECT_TRUE(becomes([&] { return main.link->view().mainBlocked; }));
+    ASSERT_TRUE(QDir().rename(away, main.path));
+    await(main->flush());
+    EXPECT_TRUE(becomes([&] { return !main.link->view().mainBlocked; }));
+    EXPECT_TRUE(agree(main, member));
+}
+
 TEST(ShopLinkTest, OfTwoRunsOnOneFolderOnlyTheOneWithTheDataServes) {
     LinkedPc main, member;
     pair(main, member);
