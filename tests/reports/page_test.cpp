@@ -170,6 +170,16 @@ TEST(Page, PicturesFitOrFillTheirFrame) {
     EXPECT_EQ(at(Fit::Cover, 3, 50), QColor(Qt::blue));
 }
 
+TEST(Page, ALogoOfTwoColoursKeepsThem) {
+    const QTemporaryDir folder;
+    QImage logo(300, 100, QImage::Format_Mono);
+    logo.setColorTable({qRgb(0, 0, 255), qRgb(255, 255, 255)});
+    logo.fill(0);
+    ASSERT_TRUE(logo.save(folder.filePath("logo.png")));
+    const QImage shown = readPicture(folder.filePath("logo.png"), {30, 10});
+    EXPECT_EQ(shown.pixelColor(shown.rect().center()), QColor(Qt::blue));
+}
+
 TEST(Page, TextKeepsToItsLinesAndLinksWork) {
     const QString longText = QString("Word ").repeated(100);
     const QByteArray pdf =

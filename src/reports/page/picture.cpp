@@ -147,8 +147,12 @@ QImage readPicture(const QString& path, QSizeF frame, Fit fit) {
     const QSize full = reader.size();
     const QSize needed = full.scaled((frame * (kPrintDpi / 72)).toSize(),
                                      fit == Fit::Cover ? Qt::KeepAspectRatioByExpanding : Qt::KeepAspectRatio);
-    if (full.isValid() && needed.width() < full.width()) reader.setScaledSize(needed);
-    return reader.read();
+    // Qt scales a picture of two colours, as many a logo is, to black and white dots.
+    const bool isTwoColoured = reader.imageFormat() == QImage::Format_Mono;
+    if (full.isValid() && needed.width() < full.width() && !isTwoColoured) reader.setScaledSize(needed);
+    QImage picture = reader.read();
+    if (isTwoColoured) picture.convertTo(QImage::Format_ARGB32);
+    return picture;
 }
 
 // The levels are those of the library's scale from 0 to 8.

@@ -221,6 +221,7 @@ void ImageWidget::show(const Image& image) {
         reader.setAutoTransform(true);
         reader.setDecideFormatFromContent(true);
         m_picture = image.isHandwriting ? handwritingOn(reader.read()) : reader.read();
+        if (m_picture.depth() == 1) m_picture.convertTo(QImage::Format_ARGB32);  // else Qt scales it to black and white dots
         updateGeometry();
     }
     m_image = image;
