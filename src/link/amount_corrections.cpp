@@ -82,3 +82,14 @@ AmountCorrections::Begin AmountCorrections::beginOf(MovedAmounts::Kind kind, con
     const GiftCard* card = m_store.giftCardByCode(id);
     return card ? m_begins.value(card->id, Begin::known) : Begin::known;
 }
+
+void moveHolders(AppStore& store, QList<RecordEdit>& holders, const MovedAmounts& amounts) {
+    const ShopData now = store.data();
+    ShopData alone{.settings = now.settings};  // a large shop's lists would be made anew
+    putRecords(alone, holders);
+    store.editRecords([&](ShopData& data) { data = alone; });
+    store.move(amounts);
+    RecordTexts texts(store.data());
+    for (RecordEdit& holder : holders) holder.now = texts.find(holder.key);
+    store.editRecords([&](ShopData& data) { data = now; });
+}

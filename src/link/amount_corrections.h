@@ -3,6 +3,7 @@
 
 #include "link/record_change.h"
 #include "link/record_merge.h"
+#include "link/shop_records.h"
 #include "store/moved_amounts.h"
 
 class AppStore;
@@ -54,3 +55,6 @@ private:
     QHash<QString, Begin> m_begins;  ///< by id
     QList<Step> m_steps;             ///< what became of the documents
 };
+
+/// Moves the amounts of these parts, customers and gift cards alone; the store stays as it is.
+void moveHolders(AppStore& store, QList<RecordEdit>& holders, const MovedAmounts& amounts);

@@ -1,0 +1,130 @@
+#include "l10n/l10n.h"
+#include "link/amount_corrections.h"
+#include "link/member_sync.h"
+#include "models/json_read.h"
+#include "util/json.h"
+
+namespace json = boost::json;
+
+// What the main computer lost of its records and this PC still has: it is put aside, and comes back when somebody says so.
+
+/// A record as it is now, with what was put aside of it.
+static QByteArray withLost(const RecordChange& lost, const QByteArray& now) {
+    return ownForm(lost.key, mergeRecord(lost.key.collection, lost.before, {lost.json}, {now, DateTime::now()}));
+}
+
+/// What differs from the copy was lost there. A record that was `changed` there may only be newer: what it was `before` tells.
+void MemberSync::putAsideFrom(const ShopData& all, const QStringList& changed, const QList<RecordChange>& before) {
+    QHash<RecordKey, QByteArray> old;
+    for (const RecordChange& change : before) old[change.key] = ownForm(change.key, change.json);
+    const QSet<QString> newer(changed.begin(), changed.end());
+    QSet<RecordKey> aside;
+    for (const RecordChange& change : m_aside) aside << change.key;
+    for (const RecordEdit& edit : editsBetween(all, m_store.data())) {
+        const QString& list = edit.key.collection;
+        const bool isRecord = edit.key != settingsKey && list != "activity" && !edit.now.isNull();
+        const auto open = m_open.constFind(edit.key);
+        const bool isEdited = open != m_open.constEnd();
+        if (!isRecord || (isEdited && (edit.before.isNull() || open->confirmed.isNull()))) continue;  // it goes there whole
+        const QByteArray ours = isEdited ? open->confirmed : edit.now;
+        const auto withItsAmounts = [&](const QByteArray& record) {
+            return edit.before.isNull() ? record : ownForm(edit.key, withAmountsOf(list, record, edit.before));
+        };
+        const bool isNewer = newer.contains(edit.key.name());
+        QByteArray whole = edit.before;  // with what was lost
+        if (!isNewer)
+            whole = withItsAmounts(ours);
+        else if (!edit.before.isNull() && old.contains(edit.key))  // without the name of who was anonymised since
+            whole = withLost({.key = edit.key, .json = withItsAmounts(ours), .before = withItsAmounts(old[edit.key])}, whole);
+        if (!aside.contains(edit.key) && whole != edit.before)
+            m_aside << RecordChange{.key = edit.key, .json = whole, .before = edit.before};
+    }
+}
+
+/// A part, customer or gift card that was put aside has the amount that fits all documents, those aside included. What was
+/// done to them since `before` moves it.
+void MemberSync::moveAside(const ShopData& before) {
+    QHash<RecordKey, RecordChange> aside;
+    QList<RecordEdit> holders;
+    for (const RecordChange& lost : m_aside) {
+        aside[lost.key] = lost;
+        if (lost.before.isNull() && holdsAmounts(lost.key.collection)) holders << RecordEdit{lost.key, {}, lost.json};
+    }
+    if (holders.isEmpty()) return;
+    const auto withAside = [&](const RecordKey& key, const QByteArray& record) {
+        const auto lost = aside.constFind(key);
+        const bool staysSo = lost == aside.constEnd() || (record.isNull() && !lost->before.isNull());
+        return staysSo ? record : withLost(*lost, record);
+    };
+    AmountCorrections moved(m_store);
+    for (const RecordEdit& edit : editsBetween(before, m_store.data()))
+        moved.changed(edit.key.collection, withAside(edit.key, edit.before), withAside(edit.key, edit.now));
+    if (moved.amounts().isEmpty()) return;
+
+    moveHolders(m_store, holders, moved.amounts());
+    for (const RecordEdit& holder : holders) std::ranges::find(m_aside, holder.key, &RecordChange::key)->json = holder.now;
+}
+
+/// Another PC may have brought some of it back.
+void MemberSync::settleAside() {
+    if (m_aside.isEmpty()) return;
+    RecordTexts texts(m_store.data());
+    const auto isSettled = [&](const RecordChange& change) {
+        const QByteArray now = texts.find(change.key);
+        return now.isNull() ? !change.before.isNull() : withLost(change, now) == now;
+    };
+    const auto settled = std::ranges::stable_partition(m_aside, std::not_fn(isSettled));
+    m_store.dropMedia(mediaIn(QList<RecordChange>(settled.begin(), settled.end())));
+    m_aside.erase(settled.begin(), settled.end());
+}
+
+QStringList MemberSync::asideNames() const {
+    QStringList names;
+    for (const RecordChange& lost : m_aside) {
+        const json::value record = parseJson(std::string_view(lost.json));
+        for (const char* field : {"number", "name", "model", "supplier", "title", "text"})
+            if (const QString name = models::text(record.as_object().if_contains(field)); !name.isEmpty()) {
+                names << name;
+                break;
+            }
+    }
+    return names;
+}
+
+void MemberSync::takeBack() {
+    findEdits();
+    const ShopData before = m_store.data();
+    RecordTexts texts(before);
+    AmountCorrections corrections(m_store);
+    QList<RecordEdit> documents, holders;
+    for (const RecordChange& lost : m_aside) {
+        const QByteArray now = texts.find(lost.key);
+        const QByteArray merged = withLost(lost, now);
+        corrections.replaced(lost.key.collection, now, merged);
+        // What holds an amount comes back with what it had when all of these documents were there.
+        const bool holdsAll = now.isNull() && holdsAmounts(lost.key.collection);
+        (holdsAll ? holders : documents) << RecordEdit{lost.key, now, merged};
+    }
+    m_store.editRecords([&](ShopData& data) { putRecords(data, documents); });
+    m_store.move(corrections.amounts());
+    m_store.editRecords([&](ShopData& data) { putRecords(data, holders); });
+    settleArrivals(m_store, before);
+    m_store.log(tr("What the main computer had lost was brought back"));
+    m_store.changed();
+    dropAside();
+}
+
+void MemberSync::dropAside() {
+    m_store.dropMedia(mediaIn(std::exchange(m_aside, {})));
+    m_store.saveQuietly();
+}
+
+ShopData MemberSync::withAside() {
+    findEdits();
+    ShopData data = m_store.data();
+    RecordTexts texts(m_store.data());
+    QList<RecordEdit> lost;
+    for (const RecordChange& change : m_aside) lost << RecordEdit{change.key, {}, withLost(change, texts.find(change.key))};
+    putRecords(data, lost);
+    return data;
+}
