@@ -162,6 +162,7 @@ Task<> restoreBackup(Caller from, QString file) {
         co_return;
     }
     const Caller window(from.window());  // the page may have gone with the shop of before
+    snack(window, outcome);              // in place of what an earlier try said
     const QString title = tr("Backup restored"), message = told.join("\n\n");
     if (!restored.numbersFrom) co_return co_await inform(window, {title, message});
     const Question question{

@@ -136,11 +136,16 @@ TEST_F(BackupTest, AnotherShopsBackupIsAskedAboutAndComesWhole) {
     other->updateSettings([](AppSettings& settings) { settings.language = "de"; });
     await(other->exportBackup(path("other.zip")));
 
+    writeFile(path("wrong.zip"), {});
+    restore(path("wrong.zip"), {});
+    const QString failure = "Restore failed: Not a Tinkerloft backup file";
+    ASSERT_TRUE(waitFor(failure));
     restore(path("other.zip"), {});
     ASSERT_TRUE(waitFor("This backup was made on " + other->pcName()));
     click("Restore here");
     ASSERT_TRUE(drive::waitUntil([&] { return settings().language == "de"; }));
     ASSERT_TRUE(waitFor("Set next numbers")) << "the other PC may have given out more since";
+    EXPECT_FALSE(shows(failure)) << "that was the file before";
     for (const int width : {1280, 800}) {
         page->window()->resize(width, 600);
         drive::settle();
