@@ -2,6 +2,8 @@
 #include <windows.h>
 
 #include <QDir>
+#include <QPainter>
+#include <QPainterPath>
 #include <QProcess>
 #include <QThread>
 
@@ -105,6 +107,19 @@ TEST_F(ShopProgram, goesOnWhenItsBackgroundWorkFails) {
     for (int tries = 0; contentOf(dataFile) == before && tries < 100; ++tries) QThread::msleep(100);
     EXPECT_NE(contentOf(dataFile), before) << "what could not be saved is lost";
     EXPECT_TRUE(program.closes());
+}
+
+/// The painter leaves what is too much for its memory with a jump of our own making (runner/jump.cpp).
+TEST(Painting, aDrawingOfManyEdgesComesToAnEnd) {
+    QImage image(400, 400, QImage::Format_ARGB32_Premultiplied);
+    image.fill(Qt::white);
+    const QImage blank = image;
+    QPainterPath zigzag;
+    for (int i = 0; i < 100; ++i) zigzag.lineTo(i * 7919 % 400, i * 104'729 % 400);
+    QPainter painter(&image);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.fillPath(zigzag, Qt::black);
+    EXPECT_NE(image, blank);
 }
 
 }  // namespace
