@@ -21,6 +21,11 @@ public:
     }
 };
 
+class Member : public MemberClient {
+    QString nextTempNumber() override { return "T-1"; }
+    bool mainReachable() const override { return true; }
+};
+
 class BackupTest : public SettingsTest {
 protected:
     BackupTest() {
@@ -67,9 +72,21 @@ protected:
     Chooser chosen;
 };
 
-TEST_F(BackupTest, WhatTheNetworkSavedIsOfferedOnceThePcIsFree) {
-    await(store->exportBackup(QDir(store->folder()).filePath("tinkerloft-before-joining-2026-03-09_100000.zip")));
+TEST_F(BackupTest, WhatTheNetworkSavedIsNamedAndOfferedOnceThePcIsFree) {
+    const QString file = QDir(store->folder()).filePath("tinkerloft-before-joining-2026-03-09_100000.zip");
+    await(store->exportBackup(file));
     addJob("second");
+    Member member;
+    store->setMemberClient(&member);
+    open(data);
+    EXPECT_TRUE(shows(QDir::toNativeSeparators(file)));
+    EXPECT_FALSE(shows("Restore"));
+    for (const int width : {1280, 800}) {
+        page->window()->resize(width, 600);
+        drive::settle();
+        drive::grab(*page->window(), QString("saved_before_joining_%1").arg(width));
+    }
+    store->setMemberClient(nullptr);
     open(data);
     EXPECT_FALSE(shows("Saved before this computer was removed from a shop"));
     ASSERT_TRUE(shows("Saved before this computer joined a shop"));
@@ -125,7 +142,9 @@ TEST_F(BackupTest, GiftCardsThatWereNotErasedAreKeptBeforeARestore) {
     store->clearAll();
     restore(before, {});
     ASSERT_TRUE(drive::waitUntil([&] { return store->giftCards().isEmpty(); }));
-    EXPECT_TRUE(waitFor("Backup restored. Your data from before is kept in " + backups().value(0) + "."));
+    EXPECT_TRUE(waitFor("Your data from before is kept in " + backups().value(0) +
+                        ".\n\nThe backup is from 09.03.2026 10:00. Numbers given out since then would be used again: set "
+                        "higher next numbers first."));
 }
 
 TEST_F(BackupTest, AnotherShopsBackupIsAskedAboutAndComesWhole) {
@@ -224,10 +243,7 @@ TEST_F(BackupTest, ErasingKeepsACopyOrAsksOnceMore) {
 }
 
 TEST_F(BackupTest, WhereTheDataIsNotThisPcsNothingIsReplaced) {
-    class Member : public MemberClient {
-        QString nextTempNumber() override { return "T-1"; }
-        bool mainReachable() const override { return true; }
-    } member;
+    Member member;
     open(data);
     store->setMemberClient(&member);
     for (const char* button : {"Restore backup", "Erase all data"}) {

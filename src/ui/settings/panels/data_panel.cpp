@@ -46,7 +46,7 @@ protected:
                              return OutlinedButton{tr("Erase all data"), [this] { return eraseAllData(this); }, "delete", true};
                          }),
                 }},
-                when(owner && !store().memberClient(), [this] { return networkCopies(); }),
+                when(owner, [this] { return networkCopies(); }),
             });
     }
 
@@ -61,9 +61,14 @@ private:
             const QFileInfoList files = QDir(store().folder()).entryInfoList({"tinkerloft-before-" + kind + "-*.zip"}, QDir::Files, QDir::Time);
             if (files.isEmpty()) continue;
             const QFileInfo& newest = files.first();
+            const QString path = newest.filePath();
             const QString savedAt = fmtDateTime(DateTime::fromMicros(newest.lastModified().toMSecsSinceEpoch() * 1000));
-            rows.push_back(Row{{Column{{Text{title, type::label}, dim(savedAt)}, 2}.expand(),
-                                TextButton{tr("Restore"), [this, path = newest.filePath()] { return restoreBackup(this, path); }}},
+            const auto restore = [&] { return TextButton{tr("Restore"), [this, path] { return restoreBackup(this, path); }}; };
+            rows.push_back(Row{{Column{{Text{title, type::label}, dim(savedAt),
+                                        selectable(QDir::toNativeSeparators(path), type::small, color::dim)},
+                                       2}
+                                    .expand(),
+                                when(!store().memberClient(), restore)},
                                12});
         }
         return Column{std::move(rows), 8};
