@@ -5,6 +5,7 @@
 #include "store/app_store.h"
 #include "store/auto_backup_runner.h"
 #include "store/backup_archive.h"
+#include "store/folder_guard.h"
 #include "store/folders.h"
 #include "store/named_media.h"
 #include "util/files.h"
@@ -17,6 +18,13 @@ namespace {
 
 bool areOfOnePc(const ShopData& restored, const ShopData& current) {
     return restored.pcId.isEmpty() ? restored.pcName == current.pcName : restored.pcId == current.pcId;
+}
+
+/// Whether the numbers that were given out since a backup are known here. They are not where the records went meanwhile:
+/// they were erased, or the shop that this PC was taken out of goes on without it.
+bool knowsNumbersSince(const ShopData& restored, const ShopData& current) {
+    return areOfOnePc(restored, current) &&
+           std::ranges::equal(countersOf(restored.settings), countersOf(current.settings), std::less_equal());
 }
 
 /// Nobody waits for it: with many photos it takes as long as all the rest.
@@ -111,13 +119,14 @@ QCoro::Task<Restored> AppStore::importBackup(QString path) {
         // Without records here, the media may be all that is left of a shop. The shop network, too, may bring back its jobs.
         const bool keepsMedia = !holdsRecords(m_data) || (m_linkState && m_data.link.isEmpty());
         result.isOfLaterVersion = restored->isOfLaterVersion;
-        if (!areOfOnePc(*restored, m_data)) result.numbersFrom = restored->savedAt;
 
         // No wait between these two: whoever looks finds the data and the media of the same shop.
         const bool withMedia = QDir(staging).exists();
-        whileHolding([&](FolderGuard*) {
+        whileHolding([&](FolderGuard* guard) {
+            if (guard) raiseCounters(m_data.settings, guard->nextAfterOthers(m_session));  // the data file may be lost
             if (withMedia) exchangeMedia(media, staging, aside);
         });
+        if (!knowsNumbersSince(*restored, m_data)) result.numbersFrom = restored->savedAt;
         try {
             co_await replaceAll(std::move(*restored));
             if (!here) co_return {};  // the next start finds out what was saved

@@ -70,6 +70,11 @@ GivenNumbers FolderGuard::givenNumbers() {
     return numbers;
 }
 
+Counters FolderGuard::nextAfterOthers(const QString& session) {
+    const GivenNumbers given = givenNumbers();
+    return given.session == session ? Counters() : given.next;
+}
+
 void FolderGuard::note(const GivenNumbers& numbers) {
     QStringList parts{numbers.session, QString::number(numbers.write)};
     for (const qint64 next : numbers.next) parts << QString::number(next);

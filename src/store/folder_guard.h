@@ -25,6 +25,7 @@ public:
     explicit FolderGuard(const QString& folder);  ///< throws FileError
 
     GivenNumbers givenNumbers();
+    Counters nextAfterOthers(const QString& session);  ///< than this one; zeros where it has noted its own since
     void note(const GivenNumbers& numbers);  ///< throws FileError
 
 private:

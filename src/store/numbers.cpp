@@ -38,8 +38,7 @@ QString AppStore::issueNumber(NumberKind kind, std::optional<DateTime> at) {
         }
         AppSettings& settings = m_data.settings;
         // Another run may have been here and gone without saving.
-        if (const auto given = guard ? guard->givenNumbers() : GivenNumbers(); given.session != m_session)
-            raiseCounters(settings, given.next);
+        if (guard) raiseCounters(settings, guard->nextAfterOthers(m_session));
         passTakenNumbers(kind, date);
         const auto next = seriesOf(kind, settings).next;
         if (settings.*next > kLargestNumber)

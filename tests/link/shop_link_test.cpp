@@ -136,7 +136,7 @@ TEST(ShopLinkTest, ARemovedPcKeepsAllOfItsShopInABackupAlone) {
     EXPECT_TRUE(becomes([&] { return member.link->view().wasRemoved; }));
     EXPECT_EQ(member.link->view().removalBackup, kept);
     EXPECT_THAT(backupsOn(member), UnorderedElementsAreArray(ofOtherTests + QStringList{older, kept}));
-    await(member->importBackup(kept));
+    EXPECT_TRUE(await(member->importBackup(kept)).numbersFrom) << "the shop goes on giving out numbers";
     EXPECT_EQ(member->jobs().size(), 2);
     EXPECT_EQ(member->jobs().last().unlockCode, "");
     EXPECT_EQ(member->settings().smtpPassword, "");

@@ -295,6 +295,15 @@ TEST_F(StoreBackups, TellWhatTheyCouldNotBringBack) {
     await(store->addPhoto(store->createJob({}, {}, "cracked glass").id, "photo", "jpg"));
     await(store->exportBackup(path("b.zip")));
     EXPECT_FALSE(await(store->importBackup(path("b.zip"))).numbersFrom) << "this PC knows its numbers";
+    store->clearAll();
+    EXPECT_TRUE(await(store->importBackup(path("b.zip"))).numbersFrom) << "it did, until they were erased";
+    store->createJob({}, {}, "since the backup");
+    await(store->close());
+    store.reset();
+    QFile::remove(path("tinkerloft_data.json"));
+    store = open();
+    EXPECT_FALSE(await(store->importBackup(path("b.zip"))).numbersFrom) << "they are noted beside the data file";
+    EXPECT_EQ(store->settings().nextJobNumber, 3);
     await(store->flush());
 
     const QTemporaryDir newPc;
