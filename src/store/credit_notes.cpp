@@ -8,6 +8,7 @@
 #include "models/money.h"
 #include "store/app_store.h"
 #include "store/credits.h"
+#include "store/shared_payments.h"
 #include "util/text_key.h"
 
 namespace {
@@ -130,7 +131,7 @@ std::optional<Creditable> AppStore::creditable(const Credited& of) const {
                            .date = job->invoiceDate,
                            .lines = job->lineItems,
                            .amount = job->creditable(settings()),
-                           .owed = std::max(0.0, job->balance(settings())),
+                           .owed = std::max({0.0, job->balance(settings()), invoiceBalance(*job)}),
                            .basis = job->totals(settings()),
                            .received = job->received(),
                            .money = moneyReceived(*job),
@@ -215,12 +216,17 @@ CreditNote AppStore::creditJob(QString jobId, const CreditRequest& request) {
     CreditNote note = requireCredit({.jobId = jobId}, request);
 
     numberCredit(*this, note);
-    editJob(jobId, [&](Job& job) {
-        job.creditNotes << note;
-        if (!isOwed(job.creditable(settings()))) withdrawInvoice(job, note);
-        log(tr("Credit note {number} issued for {job}", {{"number", note.number}, {"job", job.number}}));
-        addSystemNote(job, tr("Credit note {number}: {amount} ({reason})",
-                              {{"number", note.number}, {"amount", fmtMoney(note.total(settings()))}, {"reason", note.reason}}));
+    const QString sharedInvoice = combinedInvoiceOf(*stored) ? stored->combinedInvoiceId : QString();
+    allOrNothing([&] {
+        editJob(jobId, [&](Job& job) {
+            job.creditNotes << note;
+            if (!isOwed(job.creditable(settings()))) withdrawInvoice(job, note);
+            log(tr("Credit note {number} issued for {job}", {{"number", note.number}, {"job", job.number}}));
+            addSystemNote(job,
+                          tr("Credit note {number}: {amount} ({reason})",
+                             {{"number", note.number}, {"amount", fmtMoney(note.total(settings()))}, {"reason", note.reason}}));
+        });
+        shareOut(*this, jobId, sharedInvoice);
     });
     return note;
 }

@@ -8,7 +8,7 @@ struct Creditable {
     QList<LineItem> lines;
     QList<double> left;  ///< of each line
     double amount = 0;   ///< and in money
-    double owed = 0;     ///< by the customer, for it
+    double owed = 0;     ///< by the customer, for it and for the other jobs of its invoice
     Totals basis;        ///< its tax and price mode
     bool isUsedDevice = false;
 

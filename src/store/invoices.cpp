@@ -7,6 +7,7 @@
 #include "models/money.h"
 #include "models/record_lists.h"
 #include "store/app_store.h"
+#include "store/shared_payments.h"
 
 namespace {
 
@@ -20,39 +21,6 @@ void bill(Job& job, const AppSettings& settings, const QString& number, DateTime
     job.correctedAt.reset();
     job.remindedAt.reset();
     job.combinedInvoiceId.clear();
-}
-
-/// What was paid too much for one job, such as a large deposit, pays another one of its invoice: it came in for all of them. The
-/// payments are shared out, the last one first. Each stays what it is: what a voucher paid never becomes money.
-void payFromOther(AppStore& store, const QString& paid, const QString& owing, const QString& invoice) {
-    QList<Payment> payments = store.job(paid)->payments;
-    while (!payments.isEmpty()) {
-        const Payment last = payments.takeLast();
-        const Job &from = *store.job(paid), &to = *store.job(owing);
-        const bool isGiftCard = store.isGiftCardMethod(last.method);
-        const double left = sumOf(from.payments, [&](const Payment& other) {
-            return other.method == last.method && (!isGiftCard || other.note == last.note) ? other.amount : 0;
-        });
-        // Money may have gone back in another way than it came in.
-        const double money = store.isVoucherMethod(last.method) ? last.amount : store.moneyPaid(from);
-        const double spare =
-            std::min({last.amount, left, money, from.returnable(store.settings()), to.balance(store.settings())});
-        if (!isOwed(spare)) continue;
-        const bool isWhole = sameMoney(spare, last.amount);
-        Payment share = last;
-        share.id = newId();
-        share.amount = spare;
-        share.points = last.points.value_or(0) * spare / last.amount;
-        if (!isWhole) share.rounding = 0;
-        if (share.note.isEmpty()) share.note = tr("Invoice {number}", {{"number", invoice}});
-        store.editJob(owing, [&](Job& job) { job.payments << share; });
-        store.editJob(paid, [&](Job& job) {
-            const auto rest = std::ranges::find(job.payments, last.id, &Payment::id);
-            rest->amount = store.payable(last.amount - spare);
-            rest->points = last.points.value_or(0) - *share.points;
-            if (isWhole) job.payments.erase(rest);
-        });
-    }
 }
 
 }  // namespace
@@ -134,9 +102,8 @@ CombinedInvoice AppStore::issueCombinedInvoice(QString customerId, QStringList j
     };
     allOrNothing([&] {
         for (const QString& id : std::as_const(jobIds)) editJob(id, billTogether);
-        for (const QString& paid : std::as_const(jobIds))
-            for (const QString& owing : std::as_const(jobIds)) payFromOther(*this, paid, owing, invoice.number);
         m_data.invoices.append(invoice);
+        for (const QString& id : std::as_const(jobIds)) shareOut(*this, id, invoice.id);
         log(tr("Combined invoice {number} issued for {count} jobs", {{"number", invoice.number}, {"count", jobIds.size()}}));
     });
     return invoice;

@@ -264,12 +264,16 @@ void RandomShop::creditSomething() {
         const Job& job = oneOf(store->jobs());
         const QString id = job.id, customer = job.customerId;
         const double tooMuch = std::max(0.0, -job.balance(store->settings()));
+        const bool isShared = store->combinedInvoiceOf(job);
         gave(customer, store->creditJob(id, request(
                                                 job.lineItems, [&](int i) { return job.creditableQty(i); },
                                                 job.creditable(store->settings()))));
         const Job& after = *store->job(id);
         const double nothing = store->settings().currencyDecimals == 0 ? 0.51 : 0.006;
-        if (after.invoiceNumber.isEmpty()) EXPECT_NEAR(after.netPaid(), tooMuch, nothing) << "a withdrawn invoice keeps no money";
+        if (!after.invoiceNumber.isEmpty()) return;
+        EXPECT_LE(after.netPaid(), tooMuch + nothing) << "a withdrawn invoice keeps no money";
+        // The others of its invoice take what was paid too much.
+        EXPECT_GE(after.netPaid(), (isShared ? 0 : tooMuch) - nothing);
     } else {
         const Sale& sale = oneOf(store->sales());
         const QString customer = sale.customerId;

@@ -549,6 +549,30 @@ TEST_F(StoreMoney, OnlyWhatACreditExceedsTheDebtByGoesBack) {
     }
 }
 
+TEST_F(StoreMoney, ACreditFirstPaysTheOtherJobsOfItsInvoice) {
+    store->updateSettings([](AppSettings& settings) { settings.cashRounding = 0.5; });
+    const struct {
+        double price, othersPaid, credit, refund;
+        QList<double> left;  // of the others
+    } cases[] = {
+        {100, 0, 30, 0, {50, 70}},   {100, 0, 100, 0, {0, 50}},     {100, 120, 30, 0, {0, 0}},
+        {100, 120, 100, 70, {0, 0}}, {99.7, 50.4, 99.7, 0, {0, 0}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(testing::Message() << c.othersPaid << " paid, " << c.credit << " credited");
+        const QString job = jobFor(c.price);
+        const QStringList others = {jobFor(80), jobFor(70)};
+        const CombinedInvoice invoice = store->issueCombinedInvoice(customerId, {job, others[0], others[1]});
+        store->addPayment(job, paying(store->payableIn("Cash", c.price), "Cash"));
+        if (c.othersPaid > 0) store->payCombined(invoice.id, paying(c.othersPaid, "Card"));
+        const double cash = store->takings(DateTime::now()).cash;
+        EXPECT_DOUBLE_EQ(store->creditJob(job, crediting(c.credit, Settlement::refund, "Cash")).refundAmount, c.refund);
+        EXPECT_EQ(balances(others), c.left);
+        EXPECT_NEAR(store->takings(DateTime::now()).cash, cash - c.refund, 1e-9);
+        EXPECT_FALSE(isOwed(store->job(job)->netPaid() - c.price + c.credit)) << "nothing of it stays behind";
+    }
+}
+
 TEST_F(StoreMoney, TheRestAfterAGoodwillCreditStillReturnsItsParts) {
     const PriceItem screen{.name = "Screen", .stock = 5};
     store->upsertItem(screen);

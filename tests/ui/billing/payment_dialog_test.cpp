@@ -103,9 +103,10 @@ TEST_F(PaymentDialog, paysTheInvoiceThatAJobIsOn) {
     click("Card");
     for (const QString& id : {first, second})
         store->creditJob(id, {.quantities = {{0, 1}}, .reason = "Wrong", .settlement = Settlement::refund});
+    const auto paid = job(second).payments;
     click("Save");
     EXPECT_FALSE(ended) << "nothing bills anybody any more";
-    EXPECT_EQ(job(second).payments.size(), 1);
+    EXPECT_EQ(job(second).payments, paid);
 }
 
 }  // namespace
