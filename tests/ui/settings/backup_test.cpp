@@ -76,16 +76,19 @@ TEST_F(BackupTest, WhatTheNetworkSavedIsNamedAndOfferedOnceThePcIsFree) {
     const QString file = QDir(store->folder()).filePath("tinkerloft-before-joining-2026-03-09_100000.zip");
     await(store->exportBackup(file));
     addJob("second");
+    const QString later = QDir(store->folder()).filePath("tinkerloft-before-joining-2026-03-10_100000.zip");
+    writeFile(later, "of another main computer's shop");
     Member member;
     store->setMemberClient(&member);
     open(data);
-    EXPECT_TRUE(shows(QDir::toNativeSeparators(file)));
+    EXPECT_TRUE(shows(QDir::toNativeSeparators(file)) && shows(QDir::toNativeSeparators(later)));
     EXPECT_FALSE(shows("Restore"));
     for (const int width : {1280, 800}) {
         page->window()->resize(width, 600);
         drive::settle();
         drive::grab(*page->window(), QString("saved_before_joining_%1").arg(width));
     }
+    QFile::remove(later);
     store->setMemberClient(nullptr);
     open(data);
     EXPECT_FALSE(shows("Saved before this computer was removed from a shop"));

@@ -57,21 +57,23 @@ private:
                                                      {"full-copy", tr("Saved before the shop's data was copied to this computer")},
                                                      {"removal", tr("Saved before this computer was removed from a shop")}};
         Views rows;
-        for (const auto& [kind, title] : kinds) {
-            const QFileInfoList files = QDir(store().folder()).entryInfoList({"tinkerloft-before-" + kind + "-*.zip"}, QDir::Files, QDir::Time);
-            if (files.isEmpty()) continue;
-            const QFileInfo& newest = files.first();
-            const QString path = newest.filePath();
-            const QString savedAt = fmtDateTime(DateTime::fromMicros(newest.lastModified().toMSecsSinceEpoch() * 1000));
-            const auto restore = [&] { return TextButton{tr("Restore"), [this, path] { return restoreBackup(this, path); }}; };
-            rows.push_back(Row{{Column{{Text{title, type::label}, dim(savedAt),
-                                        selectable(QDir::toNativeSeparators(path), type::small, color::dim)},
-                                       2}
-                                    .expand(),
-                                when(!store().memberClient(), restore)},
-                               12});
-        }
+        for (const auto& [kind, title] : kinds)
+            for (const QFileInfo& file :
+                 QDir(store().folder()).entryInfoList({"tinkerloft-before-" + kind + "-*.zip"}, QDir::Files, QDir::Time))
+                rows.push_back(networkCopy(title, file));
         return Column{std::move(rows), 8};
+    }
+
+    View networkCopy(const QString& title, const QFileInfo& file) {
+        const QString path = file.filePath();
+        const QString savedAt = fmtDateTime(DateTime::fromMicros(file.lastModified().toMSecsSinceEpoch() * 1000));
+        const auto restore = [&] { return TextButton{tr("Restore"), [this, path] { return restoreBackup(this, path); }}; };
+        return Row{{Column{{Text{title, type::label}, dim(savedAt),
+                            selectable(QDir::toNativeSeparators(path), type::small, color::dim)},
+                           2}
+                        .expand(),
+                    when(!store().memberClient(), restore)},
+                   12};
     }
 
     Task<> exportSheets() {
