@@ -40,7 +40,10 @@ View DayReportsPanel::row(const CashUp& day) {
     const DayTakings now = store().takings(day.day);
     const bool isReceived = sameMoney(now.total(), day.total());
     const bool isPaidOut = sameMoney(now.paidOut, store().payable(day.paidOut));  // earlier versions kept fractions of a cent
-    const bool isOutdated = &day == store().cashUpFor(day.day) && !(isReceived && isPaidOut);
+    // Another way to pay may have been cash then. What the drawer took tells, unless today's neither took nor paid anything.
+    const bool isSameDrawer = sameMoney(now.cash, day.expectedCash - day.cashFloat + day.paidOut) &&
+                              !(sameMoney(now.cash, 0) && sameMoney(now.paidOut, 0));
+    const bool isOutdated = &day == store().cashUpFor(day.day) && (!isReceived || (isSameDrawer && !isPaidOut));
     const auto warning = [&] {
         const QString text = isReceived ? tr("The drawer should hold {amount} by now. Close this day again.",
                                              {{"amount", fmtMoney(now.expectedCash(day.cashFloat))}})

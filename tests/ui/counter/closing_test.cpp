@@ -55,6 +55,25 @@ TEST_F(Closing, keepsTheCountUntilTheMainComputerIsBack) {
     EXPECT_TRUE(shows("The drawer should hold 460,00 kr. by now. Close this day again."));
 }
 
+TEST_F(Closing, leavesClosedDaysAloneWhenAnotherWayToPayBecomesCash) {
+    const DateTime today = DateTime::now();
+    const QList<LineItem> stamps{{.description = "Stamps", .qty = 1, .unitPrice = 40}};
+    for (const QStringList& taken : {QStringList{"Cash", "Cash", "Card"}, QStringList{"Card"}, QStringList{}}) {
+        setNow(DateTime::now().dayAfter(-1));
+        for (const QString& method : taken) store->createSale(stamps, method);
+        store->savePurchase({.lines = stamps, .method = "Cash"});
+        store->closeDay(DateTime::now(), {}, {});
+    }
+    setNow(today);
+    open();
+    for (const char* method : {"Card", "Notes and coins"}) {
+        store->updateSettings([&](AppSettings& settings) { settings.cashMethod = method; });
+        drive::settle();
+        for (const QWidget* text : window.findChildren<QWidget*>())
+            EXPECT_FALSE(text->accessibleName().endsWith("Close this day again.")) << method;
+    }
+}
+
 TEST_F(Closing, setsTheFloatWhereItIsMissed) {
     open();
     click("Close the day");
