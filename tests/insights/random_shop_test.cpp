@@ -264,16 +264,19 @@ void RandomShop::creditSomething() {
         const Job& job = oneOf(store->jobs());
         const QString id = job.id, customer = job.customerId;
         const double tooMuch = std::max(0.0, -job.balance(store->settings()));
-        const bool isShared = store->combinedInvoiceOf(job);
-        gave(customer, store->creditJob(id, request(
-                                                job.lineItems, [&](int i) { return job.creditableQty(i); },
-                                                job.creditable(store->settings()))));
+        const QString shared = store->combinedInvoiceOf(job) ? job.combinedInvoiceId : QString();
+        const CreditNote note = store->creditJob(id, request(
+                                                         job.lineItems, [&](int i) { return job.creditableQty(i); },
+                                                         job.creditable(store->settings())));
+        gave(customer, note);
         const Job& after = *store->job(id);
         const double nothing = store->settings().currencyDecimals == 0 ? 0.51 : 0.006;
+        if (!shared.isEmpty() && isOwed(note.moneyBack()))
+            EXPECT_LE(store->invoiceBalance(*store->invoices().find(shared)), nothing) << "money went back before all was paid";
         if (!after.invoiceNumber.isEmpty()) return;
         EXPECT_LE(after.netPaid(), tooMuch + nothing) << "a withdrawn invoice keeps no money";
         // The others of its invoice take what was paid too much.
-        EXPECT_GE(after.netPaid(), (isShared ? 0 : tooMuch) - nothing);
+        EXPECT_GE(after.netPaid(), (shared.isEmpty() ? tooMuch : 0) - nothing);
     } else {
         const Sale& sale = oneOf(store->sales());
         const QString customer = sale.customerId;
