@@ -214,9 +214,9 @@ CreditNote AppStore::creditJob(QString jobId, const CreditRequest& request) {
     if (const CreditNote* issued = stored ? issuedFor(request, stored->creditNotes) : nullptr) return *issued;
     require(Permission::refunds);
     CreditNote note = requireCredit({.jobId = jobId}, request);
+    const QString sharedInvoice = combinedInvoiceOf(*stored) ? stored->combinedInvoiceId : QString();
 
     numberCredit(*this, note);
-    const QString sharedInvoice = combinedInvoiceOf(*stored) ? stored->combinedInvoiceId : QString();
     allOrNothing([&] {
         editJob(jobId, [&](Job& job) {
             job.creditNotes << note;
