@@ -5,12 +5,15 @@
 
 namespace {
 
-/// All that a report is made of beside what has a time of its own, without what each check-in and backup changes.
+/// All that a report is made of beside what has a time of its own, without what each check-in, each backup and whoever chooses
+/// or saves a view changes.
 ShopData restOf(const AppStore& store) {
     ShopData rest;
     rest.settings = store.settings();
     for (const NumberSeries& series : numberSeries) rest.settings.*series.next = 0;
     rest.settings.checkInDraft.clear();
+    rest.settings.reportViews.clear();
+    rest.settings.staff.clear();
     rest.settings.lastBackupAt = rest.settings.lastAutoBackupAt = {};
     rest.usedDevices = store.usedDevices();
     return rest;
