@@ -170,8 +170,11 @@ void Numbering::giveOut(const QList<RecordEdit>& records) {
         } else if (own.isEmpty()) {
             const QString number = isTemp ? real(document) : place.number;
             own = number;
-            while (own.isEmpty() || inUse.isAnothers(place.kind, own, place.owner))
-                own = m_store.issueNumber(place.kind, place.date);
+            if (own.isEmpty() || inUse.isAnothers(place.kind, own, place.owner)) {
+                do {
+                    own = m_store.issueNumber(place.kind, place.date);
+                } while (!inUse.ownerOf(place.kind, own).isEmpty());  // also by another paper of the same job
+            }
             if (own != number) issued.insert(place.number, own);
             if (isTemp) given[place.number] = given[document] = own;
         }

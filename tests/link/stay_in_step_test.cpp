@@ -532,6 +532,24 @@ TEST_F(StayInStep, WhoeverBecomesTheMainComputerGivesItsOwnDocumentsRealNumbers)
     EXPECT_EQ(member->job(job)->notes.last().text, "Sent INV-2026-0001");
 }
 
+TEST_F(StayInStep, AnInvoiceGetsAnotherNumberThanTheCreditNoteThatComesWithIt) {
+    main->updateSettings([](AppSettings& s) { s.creditNoteSeries = "invoice"; });
+    const QString id = main->createJob("anna", {}, "Broken").id;
+    main->addItemToJob(id, "cable");
+    main->issueInvoice(id);
+    main->creditJob(id, {.amount = 10, .reason = "Complaint", .settlement = Settlement::credit});
+    Job job = *main->job(id);
+    job.invoiceNumber = temporaryNumber("bench", 1);
+    job.invoiceDate = DateTime::now();
+    main->deleteJob(id);
+    main->editRecords([&](ShopData& data) { data.jobs.remove(id), data.settings.nextInvoiceNumber = 2; });
+    JsonWriter text;
+    toJson(text, job, true);
+    putNumbered(*main.store, {{{"jobs", id}, {}, text.take()}});
+    EXPECT_NE(main->job(id)->invoiceNumber, main->job(id)->creditNotes[0].number);
+    EXPECT_FALSE(AppStore::isTempNumber(main->job(id)->invoiceNumber));
+}
+
 TEST_F(StayInStep, WhatWasErasedStaysSoWhateverAPcHadEditedBefore) {
     const QString job = main->createJob("anna", {}, "Broken").id;
     main->addItemToJob(job, "cable");
