@@ -74,8 +74,15 @@ void MemberSync::settleAside() {
         return now.isNull() ? !change.before.isNull() : withLost(change, now) == now;
     };
     const auto settled = std::ranges::stable_partition(m_aside, std::not_fn(isSettled));
-    m_store.dropMedia(mediaIn(QList<RecordChange>(settled.begin(), settled.end())));
+    const QList<RecordChange> gone(settled.begin(), settled.end());
     m_aside.erase(settled.begin(), settled.end());
+    m_store.dropMedia(mediaIn(gone));
+    for (const RecordChange& change : gone) {  // what was written of whoever was anonymised may have outlived the record
+        const Customer* customer = change.key.collection == "customers" ? m_store.customer(change.key.id) : nullptr;
+        if (!customer || !customer->anonymised) continue;
+        const Customer known = Customer::fromJson(parseJson(std::string_view(change.json)).as_object());
+        if (!known.anonymised) m_store.forgetPerson(known.id, {known.name, known.contactPerson});
+    }
 }
 
 QStringList MemberSync::asideNames() const {

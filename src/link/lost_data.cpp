@@ -48,23 +48,35 @@ void MainSync::bringBack() {
     m_store.arrived();
 }
 
-/// The journal's last entry that a restored backup knows too, where the backup knows others that the journal lost: an older copy
-/// of the folder was put back after that backup was made. 0: the journal goes on from the backup.
+/// The journal's last entry that a restored backup knows too, where the backup has more: its disk was full when it was made, or
+/// an older copy of the folder was put back later. 0: the journal goes on from the backup.
 qint64 MainSync::lastSharedWith(const ShopData& backup) const {
     if (!isRestored()) return 0;
     const QList<qint64> rows = Message{parseJson(std::string_view(backup.link)).as_object(), {}}.numbers("journal");
-    const qint64 shared = rows.size() < 2 || m_journal.reaches(rows[1]) ? 0 : m_journal.lastSharedWith(rows);
-    return m_journal.remembers(shared) ? shared : 0;
+    if (rows.size() < 2) return 0;
+    const qint64 shared = m_journal.reaches(rows[1]) ? rows[1] : m_journal.lastSharedWith(rows);
+    if (!m_journal.remembers(shared)) return 0;
+    QSet<std::pair<RecordKey, QByteArray>> known;
+    for (const RecordChange& entry : m_journal.since(shared)) known << std::pair(entry.key, entry.json);
+    const bool hasMore = std::ranges::any_of(editsSince(shared, backup), [&](const RecordEdit& edit) {
+        // A restore changes the settings and the log.
+        return edit.key != settingsKey && edit.key.collection != "activity" && !known.contains({edit.key, edit.now});
+    });
+    return hasMore ? shared : 0;
+}
+
+QList<RecordEdit> MainSync::editsSince(qint64 shared, const ShopData& backup) const {
+    const ShopData before = lastWord(shared).records;
+    ShopData theirs = backup;
+    keepSecrets(theirs, before);  // else a merge would take them from everybody
+    return editsBetween(before, theirs);
 }
 
 /// What the backup has beyond that entry is merged with what the journal has, as if another PC had done it.
 void MainSync::bringTogether(const ShopData& backup, qint64 shared) {
     const DateTime at = backup.savedAt.value_or(DateTime::now()).toUtc();
-    const ShopData before = lastWord(shared).records;
-    ShopData theirs = backup;
-    keepSecrets(theirs, before);  // else the merge would take them from everybody
     QList<RecordChange> changes;
-    for (const RecordEdit& edit : editsBetween(before, theirs))
+    for (const RecordEdit& edit : editsSince(shared, backup))
         changes << RecordChange{.key = edit.key,
                                 .json = edit.now,
                                 .before = edit.before,

@@ -98,6 +98,7 @@ private:
 
     bool isRestored() const;
     qint64 lastSharedWith(const ShopData& backup) const;
+    QList<RecordEdit> editsSince(qint64 shared, const ShopData& backup) const;
     void bringTogether(const ShopData& backup, qint64 shared);
     void noteDeletions();
     bool wasTaken(const QString& pcId, const RecordChange& change) const;

@@ -460,10 +460,11 @@ void RandomNetwork::happen() {
             pc.keepCopy();
         else if (how < 19)
             putBack(pc);
-        else if (how < 21)
-            m_shop.main.publish(), await(m_shop.main->exportBackup(m_backups.filePath(QString::number(m_backupsMade++) + ".zip"),
-                                                                   {.record = false}));
-        else if (how < 23)
+        else if (how < 21) {
+            if (maybe(50)) m_shop.main.publish();
+            const QString backup = m_backups.filePath(QString::number(m_backupsMade++) + ".zip");
+            await(m_shop.main->exportBackup(backup, {.record = false}));
+        } else if (how < 23)
             loseData(oneMain());
         else
             removeMember();

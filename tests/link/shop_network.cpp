@@ -140,6 +140,8 @@ void MainPc::start() {
     file = std::make_unique<JournalFile>(folder.filePath(JournalFile::fileName));
     journal = await(file->open(DateTime::now()));
     sync = std::make_unique<MainSync>(*store, *journal, *numbers, id, recordsIn(*journal, store->data()));
+    if (journal->entries().isEmpty() && !sync->dataMissing())  // it begins before anybody works there
+        sync->publish(sync->find(DateTime::now().toUtc()));
 }
 
 void MainPc::kill() {
@@ -157,7 +159,6 @@ void MainPc::replace() {
     kill();
     for (const char* file : {JournalFile::fileName, NumberMap::fileName}) QFile::remove(folder.filePath(file));
     start();
-    sync->publish(sync->find(DateTime::now().toUtc()));  // its journal begins before anybody works there
 }
 
 bool MainPc::publish(Line* asker, const Acceptance& answer) {
