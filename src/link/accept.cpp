@@ -71,8 +71,9 @@ QList<RecordChange> newestOf(const QList<RecordChange>& changes) {
     return inOrder;
 }
 
-/// The earlier names of customers who were anonymised after that entry of the journal.
-QHash<QString, QStringList> anonymisedSince(const Journal& journal, qint64 seq) {
+/// The earlier names of customers who were anonymised after the entry of the journal on which the changes were made.
+QHash<QString, QStringList> anonymisedSince(const Journal& journal, const QList<RecordChange>& changes) {
+    const qint64 seq = std::ranges::min(changes, {}, &RecordChange::base).base;
     QHash<QString, QStringList> names;
     QSet<QString> anonymised;
     const auto note = [&](const QByteArray& json) {
@@ -88,6 +89,8 @@ QHash<QString, QStringList> anonymisedSince(const Journal& journal, qint64 seq) 
         if (!names.contains(entry.key.id)) note(journal.versionAt(entry.key, seq));
         note(entry.json);
     }
+    for (const RecordChange& change : changes)  // which may name somebody whose name never came here
+        if (anonymised.contains(change.key.id)) note(change.json);
     names.removeIf([&](const auto& customer) { return !anonymised.contains(customer.key()); });
     return names;
 }
@@ -157,7 +160,7 @@ public:
 
     /// What was written before its PC heard that somebody was anonymised.
     void forgetPeople() {
-        const auto forgotten = anonymisedSince(m_sync.m_journal, std::ranges::min(m_changes, {}, &RecordChange::base).base);
+        const auto forgotten = anonymisedSince(m_sync.m_journal, m_changes);
         for (auto customer = forgotten.begin(); customer != forgotten.end(); ++customer)
             m_store.forgetPerson(customer.key(), customer.value());
     }
