@@ -26,13 +26,18 @@ void MainSync::bringBack() {
     const ShopData found = m_store.data();
     if (const qint64 shared = lastSharedWith(found); shared > 0) return bringTogether(found, shared);
 
-    AmountCorrections moved(m_store);
+    AmountCorrections moved(m_store), undone(m_store);
     QList<RecordEdit> documents, holders;  // that the journal never had, as of a new shop that was begun meanwhile
     for (const RecordEdit& edit : editsBetween(m_published, found)) {
-        if (!edit.before.isNull() || m_journal.latest(edit.key)) continue;
-        moved.replaced(edit.key.collection, {}, edit.now);
-        (holdsAmounts(edit.key.collection) ? holders : documents) << RecordEdit{edit.key, {}, edit.now};
+        const QString& list = edit.key.collection;
+        if (!edit.before.isNull() || m_journal.latest(edit.key)) {
+            undone.replaced(list, edit.now, edit.before);
+            continue;
+        }
+        moved.replaced(list, {}, edit.now);
+        (holdsAmounts(list) ? holders : documents) << RecordEdit{edit.key, {}, edit.now};
     }
+    moveHolders(m_store, holders, undone.amounts());
 
     ShopData all = m_published;
     all.settings.takeFields(FieldRule::OwnPc, found.settings);

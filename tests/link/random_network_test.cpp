@@ -328,15 +328,15 @@ void RandomNetwork::cutPower(Pc& pc) {
 /// What was typed on a job, wherever it stands by now.
 static QStringList typedOn(const Job& job) {
     QStringList texts{job.findings};
-    for (const NoteEntry& note : job.notes)
-        if (!note.system) texts << note.text;
     for (const CheckResult& check : job.checks) texts << check.detail;
+    for (QString& joined : texts) joined.replace(QRegularExpression(", (?=\\d)"), ", note ");  // they may share that word
+    for (const NoteEntry& note : job.notes) texts << note.text;
     for (const LineItem& line : job.lineItems + job.declinedLines) texts << line.description;
     for (const CreditedInvoice& invoice : job.creditedInvoices)
         for (const LineItem& line : invoice.lines) texts << line.description;
-    static const QRegularExpression note("(?:note|,) (\\d+)");  // texts that are joined may share a word, or the last full stop
+    static const QRegularExpression note("note \\d+");  // two texts that are joined share their last full stop
     QStringList found;
-    for (auto all = note.globalMatch(texts.join('\n')); all.hasNext();) found << "note " + all.next().captured(1) + ".";
+    for (auto all = note.globalMatch(texts.join('\n')); all.hasNext();) found << all.next().captured() + ".";
     return found;
 }
 
