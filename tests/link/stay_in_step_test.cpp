@@ -221,6 +221,30 @@ TEST_F(StayInStep, ABackupBringsWhatAnOlderFolderLostBeforeTheDataWas) {
     EXPECT_EQ(main->profileOf("Owner")->pinHash, "x") << "the backup has no secrets";
 }
 
+TEST_F(StayInStep, ABackupBringsWhatOnlyItHasOfAFullDisk) {
+    const QString job = main->createJob("anna", {}, "Broken").id;
+    main->addItemToJob(job, "cable");
+    shop.settle();
+    main.diskFull = true;
+    const QString card = main->sellGiftCard("Cash", 50).code;
+    main->payWithGiftCard(job, card);
+    const QTemporaryDir stick;
+    const QString backup = stick.filePath("backup.zip");
+    await(main->exportBackup(backup, {.record = false}));
+    main.kill();  // the power goes
+    main.diskFull = false;
+    main.start();
+    main->editJob(job, [](Job& edited) { edited.findings = "Wet"; });
+    main.publish();
+    loseData(main, {});
+    await(main->importBackup(backup));
+    shop.settle();
+    expectAllAgree();
+    EXPECT_EQ(main->job(job)->payments.size(), 1);
+    EXPECT_EQ(main->job(job)->findings, "Wet");
+    EXPECT_EQ(main->giftCardByCode(card)->balance, 40);
+}
+
 TEST_F(StayInStep, ANewShopInPlaceOfTheLostOneGetsItsRecordsBack) {
     const QString old = main->createJob("anna", {}, "Broken").id;
     shop.settle();
