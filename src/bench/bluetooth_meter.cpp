@@ -34,7 +34,7 @@ public:
         });
         connect(&m_search, &QBluetoothDeviceDiscoveryAgent::finished, this, [this] {
             if (m_device) return;
-            if (m_other.isValid()) return attach(m_other);
+            if (m_other.isValid() && !m_isKept) return attach(m_other);
             fail(::tr("No meter was found. Switch on its Bluetooth."));
         });
         connect(&m_search, &QBluetoothDeviceDiscoveryAgent::errorOccurred, this,
@@ -100,7 +100,7 @@ private:
     }
     /// The next search takes the first meter again.
     void refuse() {
-        m_meterId.clear();
+        if (!m_isKept) m_meterId.clear();
         fail(::tr("This device is no meter that the program knows."));
     }
     void fail(const QString& why) {

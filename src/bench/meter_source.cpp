@@ -38,6 +38,7 @@ ConnectedMeter::ConnectedMeter(std::unique_ptr<MeterTransport> transport, std::u
         const QList<MeterReading> readings = m_protocol->take(bytes);
         if (const QString trouble = m_protocol->trouble(); !trouble.isEmpty()) return setLink(link(), trouble);
         if (readings.isEmpty()) return;
+        m_transport->keep();
         m_unanswered = 0;
         setLink(MeterLink::connected);
         for (const MeterReading& one : readings) emit reading(one);

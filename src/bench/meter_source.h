@@ -13,10 +13,12 @@ struct FoundMeter {
 class MeterTransport : public QObject {
     Q_OBJECT
 public:
-    /// Ends with opened() or lost(). Of several cables it takes another one each time.
+    /// Ends with opened() or lost(). Of several cables it takes another one each time, until one is kept.
     virtual void open() = 0;
     virtual void close() = 0;
     virtual void write(const QByteArray& bytes) = 0;
+    /// The device is the wanted meter. When it is lost it is waited for: what another one shows was measured elsewhere.
+    void keep() { m_isKept = true; }
     const QList<FoundMeter>& found() const { return m_found; }  ///< all that were seen, where one has to choose
 
 signals:
@@ -27,6 +29,7 @@ signals:
 
 protected:
     QList<FoundMeter> m_found;
+    bool m_isKept = false;
 };
 
 /// Where readings come from.

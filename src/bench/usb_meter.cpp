@@ -3,6 +3,7 @@
 #include <QMutex>
 #include <QPointer>
 #include <algorithm>
+#include <set>
 
 #include "bench/meter_source.h"
 #include "l10n/l10n.h"
@@ -22,8 +23,9 @@ constexpr Cable cables[] = {{0x10C4, 0xEA80, true, false}, {0x1A86, 0xE429, fals
 struct FoundCable {
     std::shared_ptr<hid_device> device;
     const Cable* cable = nullptr;
-    std::string place;  // where it is plugged in
-    QString problem;    // translated
+    std::string place;             // where it is plugged in
+    std::set<std::string> others;  // where cables are that lead elsewhere
+    QString problem;               // translated
 };
 
 /// 9600 baud, eight bits, no parity; what lies in the cable's memory is thrown away.
@@ -36,30 +38,39 @@ bool setUp(hid_device* device) {
 }
 
 /// Goes through all that is plugged in, which takes a moment. The library does that for one at a time. Other instruments
-/// have such a cable, too: the one that was tried `last` comes last.
-FoundCable findCable(const std::string& last) {
+/// have such a cable, too: the one that was tried `last` comes last. The meter's own, once it is known, comes first; it may
+/// be plugged in elsewhere now, but not where the `others` are all the time.
+FoundCable findCable(const std::string& last, bool isKnown, std::set<std::string> others) {
     static QMutex one;
     const QMutexLocker lock(&one);
     std::vector<std::pair<std::string, const Cable*>> pluggedIn;
+    std::set<std::string> places;
     for (const Cable& cable : cables) {
         hid_device_info* const devices = hid_enumerate(cable.vendor, cable.product);
-        for (const hid_device_info* device = devices; device; device = device->next) pluggedIn.emplace_back(device->path, &cable);
+        for (const hid_device_info* device = devices; device; device = device->next) {
+            pluggedIn.emplace_back(device->path, &cable);
+            places.insert(device->path);
+        }
         hid_free_enumeration(devices);
     }
     const auto tried = std::ranges::find(pluggedIn, last, &std::pair<std::string, const Cable*>::first);
-    if (tried != pluggedIn.end()) std::ranges::rotate(pluggedIn, tried + 1);
+    if (tried != pluggedIn.end()) std::ranges::rotate(pluggedIn, isKnown ? tried : tried + 1);
+    std::erase_if(others, [&](const std::string& place) { return !places.contains(place); });
 
     QString problem = ::tr("Plug in the meter's USB cable.");
     for (const auto& [place, cable] : pluggedIn) {
+        if (isKnown && others.contains(place)) continue;
         const std::shared_ptr<hid_device> device(hid_open_path(place.c_str()), hid_close);
-        if (!device)
+        if (!device) {
             problem = ::tr("The meter's cable cannot be opened. Another program may use it, or this user may not.");
-        else if (cable->needsSetUp && !setUp(device.get()))
+        } else if (cable->needsSetUp && !setUp(device.get())) {
             problem = ::tr("The meter's cable could not be set up. Plug it in again.");
-        else
-            return {device, cable, place, {}};
+        } else {
+            places.erase(place);
+            return {device, cable, place, places, {}};
+        }
     }
-    return {.problem = problem};
+    return {.others = others, .problem = problem};
 }
 
 class UsbTransport : public MeterTransport {
@@ -93,8 +104,11 @@ private:
     QCoro::Task<> find() {
         const QPointer<UsbTransport> here(this);
         const int search = m_search;
-        const FoundCable found = co_await onWorker([last = m_place] { return findCable(last); });
+        const FoundCable found = co_await onWorker([last = m_place, isKnown = m_isKept, others = m_others] {
+            return findCable(last, isKnown, others);
+        });
         if (!here || search != m_search) co_return;
+        m_others = found.others;
         if (!found.device) co_return emit lost(found.problem);
         m_device = found.device;
         m_cable = found.cable;
@@ -123,6 +137,7 @@ private:
     std::shared_ptr<hid_device> m_device;
     const Cable* m_cable = nullptr;
     std::string m_place;
+    std::set<std::string> m_others;
     int m_search = 0;  // an answer to an earlier one comes too late
     QTimer m_reading;
 };
