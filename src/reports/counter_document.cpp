@@ -59,7 +59,8 @@ Block counter::line(const QString& description, double qty, double unitPrice) {
     return Column{
         bold(description),
         pair("  " + fmtNum(qty) + " × " + fmtUnitPrice(unitPrice).replace(' ', QChar::Nbsp), fmtMoney(qty * unitPrice)),
-    };
+    }
+        .together();
 }
 
 Block counter::totals(const Totals& exact, double lineRounding, int sign) {

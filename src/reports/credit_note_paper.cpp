@@ -28,14 +28,16 @@ Heading headingOf(const CreditNote& note, const QString& countryCode, bool ofSal
             ofSale ? tr("Credits receipt {number} of {date}", values) : tr("Credits invoice {number} of {date}", values)};
 }
 
-Block receiver(const Customer* customer, const AppSettings& settings) {
+/// A credit note for an invoice names the customer as that does.
+Block receiver(const Customer* customer, const AppSettings& settings, bool ofSale) {
     if (!customer) return {};
     const bool registered = !customer->registrationNo.trimmed().isEmpty();
-    return Column{fact(tr("Customer"), customer->name),
+    const bool hasAddress = !ofSale && !customer->address.trimmed().isEmpty();
+    return Column{fact(tr("Customer"), customer->name), when(hasAddress, fact(tr("Address"), customer->address)),
                   when(registered, fact(settings.registrationTitle(customer->registrationNo), customer->registrationNo))};
 }
 
-Block lines(const CreditNote& note, int sign) {
+Blocks lines(const CreditNote& note, int sign) {
     Blocks lines;
     for (const CreditLine& credited : note.lines) lines << line(nameOfLine(credited), credited.qty, credited.unitPrice * sign);
     return lines;
@@ -72,13 +74,11 @@ Document paper(const JobRecords& records, const CreditNote& note, const Sale* sa
         Space(4),
         fact(tr("Date"), fmtDate(note.date)),
         when(corrected > note.date, fact(tr("Corrected"), fmtDate(corrected.value_or(note.date)))),
-        receiver(customer, shop.settings),
+        receiver(customer, shop.settings, sale),
         when(!sale, fact(tr("Job no."), job.number)),
         fact(tr("Reason"), inOwnWords(note.reason)),
         rule(),
-        lines(note, heading.sign),
-        rule(),
-        creditTotals(note, sale, heading.sign),
+        withSums(lines(note, heading.sign), Column{rule(), creditTotals(note, sale, heading.sign)}),
         rule(),
         settlement(note, customer, shop.settings),
     };

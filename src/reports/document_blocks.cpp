@@ -76,7 +76,7 @@ QString blocks::serialText(const QString& serial) {
     return serial.isEmpty() ? QString() : tr("S/N {serial}").replace(' ', QChar::Nbsp).replace("{serial}", serial);
 }
 
-Block blocks::lineTable(const QList<LineItem>& lines) {
+Block blocks::lineTable(const QList<LineItem>& lines, const Block& total) {
     Table table({{6, tr("Description")},
                  {1, tr("Qty"), Align::Right},
                  {2, tr("Unit price"), Align::Right},
@@ -86,7 +86,7 @@ Block blocks::lineTable(const QList<LineItem>& lines) {
         table.row(
             {nameOfLine(line) + serial, fmtNum(line.qty), fmtUnitPrice(line.unitPrice), fmtMoney(line.qty * line.unitPrice)});
     }
-    return table;
+    return table.sums(total);
 }
 
 Block blocks::sumRow(const QString& label, const QString& value, const TextStyle& style) {
@@ -114,7 +114,7 @@ Block blocks::totals(const Job& job, const AppSettings& settings) {
 }
 
 Block blocks::lines(const Job& job, const AppSettings& settings) {
-    return Column{lineTable(job.lineItems), Space(6), totals(job, settings)};
+    return lineTable(job.lineItems, Column{Space(6), totals(job, settings)});
 }
 
 QString blocks::warrantyText(int days) {

@@ -25,7 +25,8 @@ page::Block deviceBox(const Device* device);
 
 /// "S/N …"; nothing for a device or part without a serial number.
 QString serialText(const QString& serial);
-page::Block lineTable(const QList<LineItem>& lines);
+/// With what the lines come to below them.
+page::Block lineTable(const QList<LineItem>& lines, const page::Block& total);
 page::Block sumRow(const QString& label, const QString& value, const page::TextStyle& style = {});
 /// Sums at the right edge, below the amounts of a table.
 page::Block sums(const page::Blocks& rows, double width = 230);

@@ -340,13 +340,12 @@ Block jobSection(const BilledJob& billed, const Block& facts, int decimals) {
                    Column{
                        when(!title.isEmpty(), Column{Text(title, {.bold = true}), Space(4)}.leadingNext()),
                        facts,
-                       lineTable(billed.lines),
-                       sums({lineRounding(lineRoundingOf(billed.lines, totals, decimals)), total}),
+                       lineTable(billed.lines, sums({lineRounding(lineRoundingOf(billed.lines, totals, decimals)), total})),
                    });
 }
 
 struct RateTax {
-    double rate, tax;
+    double rate, net, tax;
 };
 
 /// One sum for each tax rate, in the order of the jobs.
@@ -355,7 +354,8 @@ QList<RateTax> taxByRate(const QList<BilledJob>& jobs) {
     for (const BilledJob& billed : jobs) {
         const Totals& own = billed.totals;
         auto tax = std::ranges::find(taxes, round2(own.rate), [](const RateTax& tax) { return round2(tax.rate); });
-        if (tax == taxes.end()) tax = taxes.insert(taxes.end(), {own.rate, 0});
+        if (tax == taxes.end()) tax = taxes.insert(taxes.end(), {own.rate, 0, 0});
+        tax->net += own.net;
         tax->tax += own.tax;
     }
     return taxes;
@@ -369,7 +369,12 @@ Block invoiceTotals(const QList<BilledJob>& jobs) {
     }
     const QList<RateTax> rates = taxByRate(jobs);
     Blocks taxes;
-    for (const RateTax& one : rates) taxes << sumRow(fmtTax(one.rate), fmtMoney(one.tax));
+    for (const RateTax& one : rates) {
+        const QString tax = fmtTax(one.rate);
+        // Among several the law asks for the amount that each was charged on.
+        const QString onAmount = tr("{tax} on {amount}", {{"tax", tax}, {"amount", fmtMoney(one.net)}});
+        taxes << sumRow(rates.size() > 1 ? onAmount : tax, fmtMoney(one.tax));
+    }
     const bool showsTax = std::ranges::any_of(rates, [](const RateTax& one) { return Fmt::settings().showsTax(one.rate); });
     return Column{Space(10), sums({when(showsTax, Column{sumRow(tr("Net"), fmtMoney(net)), taxes, Rule()}),
                                    sumRow(tr("Total"), fmtMoney(total), {.size = 11, .bold = true})},

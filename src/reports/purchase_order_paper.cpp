@@ -11,7 +11,7 @@ using namespace blocks;
 
 namespace {
 
-Block orderTable(const QList<OrderLine>& lines) {
+Block orderTable(const QList<OrderLine>& lines, const Block& total) {
     Table table({{5, tr("Item")},
                  {2, tr("SKU")},
                  {1.2, tr("Qty"), Align::Right},
@@ -25,7 +25,7 @@ Block orderTable(const QList<OrderLine>& lines) {
                    QString::number(line.qty),
                    known(line.unitCost, fmtUnitPrice),
                    known(line.qty * line.unitCost, fmtMoney)});
-    return table;
+    return table.sums(total);
 }
 
 Block expectedTotal(const PurchaseOrder& order, const AppSettings& settings) {
@@ -50,8 +50,7 @@ FinishedDocument purchaseOrderPaper(const AppStore& store, const PurchaseOrder& 
                 kv(tr("Ordered by"), order.by.isEmpty() ? shop.settings.businessName : order.by),
             },
         }),
-        section(tr("Please deliver"), orderTable(order.lines)),
-        expectedTotal(order, shop.settings),
+        section(tr("Please deliver"), orderTable(order.lines, expectedTotal(order, shop.settings))),
         textSection(tr("Notes"), order.notes),
         Space(14),
         Text(tr("Please confirm the order and expected delivery date, and quote {number} on the delivery note and invoice.",

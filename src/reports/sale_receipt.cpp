@@ -23,7 +23,7 @@ Block voided(const Sale& sale) {
     };
 }
 
-Block lines(const Sale& sale) {
+Blocks lines(const Sale& sale) {
     Blocks lines;
     for (const LineItem& sold : sale.lines) lines << line(nameOfLine(sold), sold.qty, sold.unitPrice);
     return lines;
@@ -68,10 +68,7 @@ Document receipt(const DocumentShop& shop, const Sale& sale, const Customer* cus
         when(!sale.seller.isEmpty(), fact(tr("Served by"), sale.seller)),
         when(customer, fact(tr("Customer"), customer ? customer->name : QString())),
         rule(),
-        lines(sale),
-        rule(),
-        saleTotals(sale, settings.currencyDecimals),
-        rounding(sale, settings),
+        withSums(lines(sale), Column{rule(), saleTotals(sale, settings.currencyDecimals), rounding(sale, settings)}),
         rule(),
         Column{
             payment(sale, settings),

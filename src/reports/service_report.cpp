@@ -144,7 +144,7 @@ Block partsAndLabour(const Job& job, const AppSettings& settings) {
                    fmtNum(line.qty),
                    fmtUnitPrice(line.unitPrice),
                    fmtMoney(line.qty * line.unitPrice)});
-    return Column{table, Space(6), totals(job, settings)};
+    return table.sums(Column{Space(6), totals(job, settings)});
 }
 
 /// What was written for the customer's eyes.

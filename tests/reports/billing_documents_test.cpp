@@ -279,8 +279,8 @@ TEST_F(CombinedInvoiceDocument, IsTheInvoiceOfEachOfItsJobs) {
     const QString text = linesOf(document.pdf());
     EXPECT_EQ(missingIn(text, {"Havn & Co.", "Jobs 4", "Your reference: PO 7",
                                "Job total incl. VAT 25% 125,00 €", "Job total excl. VAT 12,5% 100,00 €",
-                               "Net 450,00 € VAT 25% 75,00 € VAT 12,5% 12,50 € VAT 0% 0,00 € Total 537,50 €", "Card 25,00 €",
-                               "512,50 €", "Warranty: 365 days from collection.", "The warranty covers the parts"}),
+                               "Net 450,00 € VAT 25% on 300,00 € 75,00 € VAT 12,5% on 100,00 € 12,50 € VAT 0% on 50,00 € 0,00 €",
+                               "Total 537,50 €", "Card 25,00 €", "512,50 €", "Warranty: 365 days from collection.", "The warranty covers the parts"}),
               QStringList());
     for (const QString& id : {laptop, phone}) {
         EXPECT_EQ(linesOf(JobDoc(JobDoc::invoice).finish(*store, *store->job(id)).pdf()), text);

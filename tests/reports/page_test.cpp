@@ -118,6 +118,16 @@ TEST(Page, AHeadingStaysWithWhatFollows) {
     }
 }
 
+TEST(Page, WhatATableComesToStaysWithItsLastRow) {
+    for (int rows = 20; rows < 60; ++rows) {
+        Table table({{1, "Number"}});
+        for (int i = 1; i < rows; ++i) table.row({QString::number(i)});
+        table.row({"Last"}).sums(Column{Space(6), Text("Subtotal"), Text("Total")});
+        for (const QString& page : pagesOf(Document({"Sums"}, numbered(table)).toPdf()))
+            for (const char* sum : {"Subtotal", "Total"}) EXPECT_EQ(page.contains("Last"), page.contains(sum)) << rows;
+    }
+}
+
 TEST(Page, EvenPagesWithHardlyAnyRoomComeToAnEnd) {
     const Paper strip{.size = {300, 60}, .margins = {10, 10, 10, 10}};
     const Block body = Column{Box({.height = 100}, Text("Heading")).leadingNext(), Text("Content")};

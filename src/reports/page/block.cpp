@@ -238,6 +238,11 @@ Block Block::together() const { return Block(std::make_shared<TogetherNode>(*thi
 Block Block::centered() const { return Block(std::make_shared<PlacedNode>(*this, 0.5)); }
 Block Block::atRight() const { return Block(std::make_shared<PlacedNode>(*this, 1)); }
 
+Blocks withSums(Blocks rows, const Block& sums) {
+    if (!rows.isEmpty()) rows.last() = rows.last().leadingNext();
+    return rows << sums.together();
+}
+
 Column::Column(const Blocks& blocks) : Block(std::make_shared<ColumnNode>(blocks)) {}
 Column& Column::gap(double gap) {
     node<ColumnNode>().gap = gap;

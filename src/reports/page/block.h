@@ -100,6 +100,9 @@ using Blocks = QList<Block>;
 /// The block, if the condition holds.
 inline Block when(bool condition, const Block& block) { return condition ? block : Block(); }
 
+/// The rows, and below them what they come to: it stays on a page with the last one.
+Blocks withSums(Blocks rows, const Block& sums);
+
 /// Blocks one below the other, each as wide as the column.
 class Column : public Block {
 public:

@@ -22,6 +22,7 @@ public:
     }
 
     void addRow(const Blocks& fields) { m_rows.append(rowOf(fields).together()); }
+    void addSums(const Block& sums) { m_rows = withSums(m_rows, sums); }
 
     LaidPtr lay(double width) const override {
         return std::make_shared<HeadedLaid>(m_head.lay(width), Column(m_rows).lay(width));
@@ -62,6 +63,11 @@ Table& Table::row(const QList<Cell>& cells) {
     for (qsizetype i = 0; i < std::min(cells.size(), table.columns.size()); ++i)
         fields.append(cells[i].toBlock(TableNode::aligned(table.style.text, table.columns[i])));
     table.addRow(fields);
+    return *this;
+}
+
+Table& Table::sums(const Block& block) {
+    if (!block.isNothing()) node<TableNode>().addSums(block);
     return *this;
 }
 

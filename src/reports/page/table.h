@@ -41,6 +41,8 @@ public:
     explicit Table(const QList<ColumnInfo>& columns);
     Table(const QList<ColumnInfo>& columns, const Style& style);
     Table& row(const QList<Cell>& cells);
+    /// What the rows come to; no row follows it.
+    Table& sums(const Block& block);
 };
 
 }  // namespace page
