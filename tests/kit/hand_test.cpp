@@ -565,6 +565,30 @@ TEST(Field, comesIntoSightWithTheFirstLetter) {
     EXPECT_FALSE(field->visibleRegion().isEmpty());
 }
 
+TEST(Field, keepsTheLineInSightThatOneWrites) {
+    struct Form : Screen {
+        TextValue note;
+        View build() override {
+            return Scroll{Column{{Spacer{320}, Field{.value = &note, .label = "Note", .lines = 2, .maxLines = 20}, Spacer{900}}}};
+        }
+    } form;
+    drive::show(form, {600, 400});
+    auto* field = qobject_cast<QPlainTextEdit*>(drive::findField(form, "Note"));
+    field->setFocus();
+    const auto showsCursor = [&] {
+        drive::settle();
+        return field->viewport()->visibleRegion().contains(field->cursorRect());
+    };
+    for (int line = 0; line < 19; ++line) {
+        QTest::keyClick(field, Qt::Key_Return);
+        ASSERT_TRUE(showsCursor()) << line;
+    }
+    for (int line = 0; line < 19; ++line) {
+        QTest::keyClick(field, Qt::Key_Up);
+        ASSERT_TRUE(showsCursor()) << line;
+    }
+}
+
 TEST(HastyHand, removesOneLineWithADoubleClick) {
     Lines screen;
     drive::show(screen, {600, 500});

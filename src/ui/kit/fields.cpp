@@ -100,13 +100,18 @@ QString FieldWidget::note() const {
 }
 
 namespace {
-/// Several lines of text, with our own thin bar where they don't fit.
+/// Several lines of text, with our own thin bar where they don't fit. The line that one writes stays in sight.
 class TextArea : public QPlainTextEdit {
 public:
     explicit TextArea(QWidget* parent) : QPlainTextEdit(parent) {
         setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
         setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
         setViewportMargins(0, 0, barWidth, 0);
+        connect(this, &QPlainTextEdit::cursorPositionChanged, this, [this] {
+            // A click leaves all where it is.
+            const bool byKeys = hasFocus() && !QGuiApplication::mouseButtons();
+            if (byKeys) QMetaObject::invokeMethod(this, &TextArea::showCursor, Qt::QueuedConnection);
+        });
     }
 
 protected:
@@ -116,6 +121,11 @@ protected:
     }
 
 private:
+    void showCursor() {
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);  // the field grows with the text
+        reveal(this, cursorRect());
+    }
+
     static constexpr int barWidth = 9;
     SlimBar m_bar{*verticalScrollBar(), this};
 };

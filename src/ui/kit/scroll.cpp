@@ -280,9 +280,9 @@ void InPlace::keep() {
         m_page->verticalScrollBar()->setValue(m_page->verticalScrollBar()->value() + moved);
 }
 
-void reveal(const QWidget* widget) {
+void reveal(const QWidget* widget, QRect part) {
     for (QWidget* up = widget->parentWidget(); up; up = up->parentWidget())
-        if (auto* scroll = dynamic_cast<ScrollWidget*>(up)) scroll->reveal(widget);
+        if (auto* scroll = dynamic_cast<ScrollWidget*>(up)) scroll->reveal(widget, part);
 }
 
 }  // namespace ui

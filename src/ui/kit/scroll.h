@@ -119,7 +119,7 @@ private:
     int m_height = 0;
 };
 
-/// Scrolls whatever holds the widget so that it can be seen.
-void reveal(const QWidget* widget);
+/// Scrolls whatever holds the widget so that it, or a part of it, can be seen.
+void reveal(const QWidget* widget, QRect part = {});
 
 }  // namespace ui
