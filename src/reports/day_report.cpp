@@ -25,7 +25,7 @@ Block received(const CashUp& day, const AppSettings& settings) {
 Block counted(const CashUp& day) {
     if (!day.countedCash) return Text(tr("Cash not counted."), small());
     const double difference = *day.countedCash - day.expectedCash;
-    const bool right = std::abs(difference) < 0.005;
+    const bool right = sameMoney(*day.countedCash, day.expectedCash);
     const QString title = right ? tr("Difference") : difference > 0 ? tr("Over{#money}") : tr("Short{#money}");
     return Column{
         pair(tr("Counted"), fmtMoney(*day.countedCash)),

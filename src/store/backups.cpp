@@ -99,8 +99,9 @@ QCoro::Task<Restored> AppStore::importBackup(QString path) {
     const auto here = alive();
     const bool wasUnreadable = m_unreadable;
     if (wasUnreadable) co_await reload();  // something may have held the file for a moment
+    if (!here) co_return {};
     const Turn turn(m_archiving);
-    if (here) co_await turn.before();
+    co_await turn.before();
     if (!here) co_return {};
 
     const QString media = m_mediaDir, staging = stagingFolder(media), aside = asideFolder(media);
