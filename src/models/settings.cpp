@@ -8,6 +8,7 @@
 #include "models/customer.h"
 #include "models/regions.h"
 #include "util/joined.h"
+#include "util/text_key.h"
 
 const QStringList& AppSettings::defaultPaymentMethods() {
     static const QStringList methods{TL_TEXT("Card"), TL_TEXT("Cash"), TL_TEXT("Bank transfer"), TL_TEXT("Mobile payment")};
@@ -93,6 +94,8 @@ QString AppSettings::methodName(const QString& method) const {
     if (name.isEmpty()) return tr("Other");
     return knownMethods().contains(name) ? tr(name) : name;
 }
+
+QString AppSettings::methodKey(const QString& method) const { return textKey(methodName(method)); }
 
 QString AppSettings::methodLabel(const QString& method) const {
     const QString name = methodName(method);

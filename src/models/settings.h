@@ -165,6 +165,7 @@ struct AppSettings {
 
     /// The one name under which a payment method counts, in whichever language it was stored.
     QString methodName(const QString& method) const;
+    QString methodKey(const QString& method) const;  ///< by which two ways to pay are the same
     /// The name to show: the shop's mobile payment app goes by its own name.
     QString methodLabel(const QString& method) const;
 

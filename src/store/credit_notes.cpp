@@ -9,7 +9,6 @@
 #include "store/app_store.h"
 #include "store/credits.h"
 #include "store/shared_payments.h"
-#include "util/text_key.h"
 
 namespace {
 
@@ -58,7 +57,7 @@ CreditDraft::Obstacle settle(const AppStore& store, CreditNote& note, const Cred
 
     // What store credit and gift cards paid becomes store credit: no money leaves the drawer for it.
     const QStringList& methods = store.settings().paymentMethods;
-    const auto keyOf = [&](const QString& way) { return textKey(store.settings().methodName(way)); };
+    const auto keyOf = [&](const QString& way) { return store.settings().methodKey(way); };
     // As it was paid, unless the shop no longer takes that: then somebody has to say how.
     const bool isOffered = methods.isEmpty() || store.isVoucherMethod(of.method) ||
                            std::ranges::find(methods, keyOf(of.method), keyOf) != methods.end();

@@ -6,12 +6,11 @@
 #include "models/money.h"
 #include "store/app_store.h"
 #include "util/numbers.h"
-#include "util/text_key.h"
 
 namespace {
 
-bool sameMethod(const AppSettings& settings, const QString& a, const QString& b) {
-    return textKey(settings.methodName(a)) == textKey(settings.methodName(b));
+bool isMethod(const AppSettings& settings, const QString& method, const QString& known) {
+    return settings.methodKey(method) == settings.methodKey(known);
 }
 
 bool isHandedOver(const Job& job, const std::optional<Payment>& payment) {
@@ -22,11 +21,11 @@ bool isHandedOver(const Job& job, const std::optional<Payment>& payment) {
 
 }  // namespace
 
-bool AppStore::isCashMethod(const QString& method) const { return sameMethod(settings(), method, settings().cashMethod); }
+bool AppStore::isCashMethod(const QString& method) const { return isMethod(settings(), method, settings().cashMethod); }
 
-bool AppStore::isCreditMethod(const QString& method) const { return sameMethod(settings(), method, settings().creditMethod); }
+bool AppStore::isCreditMethod(const QString& method) const { return isMethod(settings(), method, settings().creditMethod); }
 
-bool AppStore::isGiftCardMethod(const QString& method) const { return sameMethod(settings(), method, "Gift card"); }
+bool AppStore::isGiftCardMethod(const QString& method) const { return isMethod(settings(), method, "Gift card"); }
 
 bool AppStore::isVoucherMethod(const QString& method) const { return isCreditMethod(method) || isGiftCardMethod(method); }
 

@@ -8,7 +8,6 @@
 #include "models/money.h"
 #include "models/record_lists.h"
 #include "store/app_store.h"
-#include "util/text_key.h"
 
 namespace {
 
@@ -18,7 +17,7 @@ bool isUndone(const Sale& sale) { return sale.voidedAt && sameDay(*sale.voidedAt
 class Methods {
 public:
     struct Method {
-        QString written, name;
+        QString written, key, name;
         bool isVoucher;
     };
     explicit Methods(const AppStore& store) : m_store(store) {}
@@ -26,11 +25,11 @@ public:
     const Method& of(const QString& written) {
         const auto known = std::ranges::find(std::as_const(m_methods), written, &Method::written);
         if (known != m_methods.cend()) return *known;
-        QString name = m_store.settings().methodName(written);
-        const auto isSame = [&](const Method& other) { return textKey(other.name) == textKey(name); };
+        const QString key = m_store.settings().methodKey(written);
         // "cash" and "Cash" fill one drawer.
-        if (const auto same = std::ranges::find_if(std::as_const(m_methods), isSame); same != m_methods.cend()) name = same->name;
-        return m_methods.emplaceBack(written, name, m_store.isVoucherMethod(written));
+        const auto same = std::ranges::find(std::as_const(m_methods), key, &Method::key);
+        const QString name = same != m_methods.cend() ? same->name : m_store.settings().methodName(written);
+        return m_methods.emplaceBack(written, key, name, m_store.isVoucherMethod(written));
     }
 
 private:
