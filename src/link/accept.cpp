@@ -105,7 +105,7 @@ public:
           m_store(sync.m_store),
           m_pcId(pcId),
           m_changes(changes),
-          m_amounts(m_store),
+          m_amounts(AmountCorrections::ofDelivery(m_store)),
           m_numbering(m_store, sync.m_numbers, pcId) {}
 
     /// Every record's newest change with what this PC has.

@@ -23,8 +23,8 @@ MovedAmounts AmountCorrections::movedBy(const QString& collection, const RecordV
 
 void AmountCorrections::merged(const RecordKey& key, const RecordVersion& before, const RecordVersion& theirs,
                                const QByteArray& main, const QByteArray& merged) {
-    if ((before.json.isNull() || main.isNull()) && !merged.isNull() && holdsAmounts(key.collection))
-        m_begins[key.id] = main.isNull() ? Begin::theirs : Begin::main;
+    if (!merged.isNull() && holdsAmounts(key.collection))
+        m_begins[key.id] = main.isNull() ? Begin::theirs : before.json.isNull() ? Begin::main : Begin::known;
     m_steps << Step{key.collection, {main}, theirs, {merged, {}, main}};
     expected(key.collection, before, theirs, main, merged);
 }
@@ -61,7 +61,7 @@ void AmountCorrections::restored(const QString& collection, const QByteArray& do
 }
 
 MovedAmounts AmountCorrections::amounts() const {
-    if (m_begins.isEmpty()) return m_amounts;
+    if (m_begins.isEmpty() && m_others == Begin::known) return m_amounts;
     MovedAmounts all;
     const auto add = [&](const MovedAmounts& amounts, Begin begin) {
         amounts.each([&](MovedAmounts::Kind kind, const QString& id, double amount) {
@@ -78,9 +78,9 @@ MovedAmounts AmountCorrections::amounts() const {
 }
 
 AmountCorrections::Begin AmountCorrections::beginOf(MovedAmounts::Kind kind, const QString& id) const {
-    if (kind != MovedAmounts::Kind::giftCard) return m_begins.value(id, Begin::known);
+    if (kind != MovedAmounts::Kind::giftCard) return m_begins.value(id, m_others);
     const GiftCard* card = m_store.giftCardByCode(id);
-    return card ? m_begins.value(card->id, Begin::known) : Begin::known;
+    return card ? m_begins.value(card->id, m_others) : m_others;
 }
 
 void moveHolders(AppStore& store, QList<RecordEdit>& holders, const MovedAmounts& amounts) {

@@ -15,6 +15,12 @@ class AppStore;
 class AmountCorrections {
 public:
     explicit AmountCorrections(const AppStore& store) : m_store(store) {}
+    /// For all that another PC sends at once: a part, customer or gift card that it doesn't send was not moved there.
+    static AmountCorrections ofDelivery(const AppStore& store) {
+        AmountCorrections corrections(store);
+        corrections.m_others = Begin::main;
+        return corrections;
+    }
 
     /// `theirs` was made on `before` and merged with `main` into `merged`.
     void merged(const RecordKey& key, const RecordVersion& before, const RecordVersion& theirs, const QByteArray& main,
@@ -53,6 +59,7 @@ private:
     const AppStore& m_store;
     MovedAmounts m_amounts;
     QHash<QString, Begin> m_begins;  ///< by id
+    Begin m_others = Begin::known;
     QList<Step> m_steps;             ///< what became of the documents
 };
 
