@@ -25,6 +25,9 @@ TextValues known(const Purchase& purchase) {
     return {{"supplier", purchase.supplier}, {"date", fmtDate(purchase.date)}, {"amount", fmtMoney(purchase.local().gross)}};
 }
 
+/// Only parts go into stock; another article is known by its name.
+QString keyOf(const LineItem& line) { return line.itemId.isEmpty() ? line.description : line.itemId; }
+
 View amountRow(const QString& label, const QString& amount, Type type = type::body) {
     return Row{{Text{label, type}.expand(), Text{amount, type}}, 12};
 }
@@ -146,13 +149,14 @@ View PurchaseDialog::content() {
                      .help = tr("Or add the items, so parts go into stock")};
     };
     return Column{{SectionTitle{tr("What was bought"), buttons}.pad(0, 6, 0, -8), when(m_form.lines.isEmpty(), amount),
-                   each(m_form.lines, [this](const LineItem& line) { return lineRow(line).key(line.itemId); })},
+                   each(m_form.lines, [this](const LineItem& line) { return lineRow(line).key(keyOf(line)); })},
                   4};
 }
 
 View PurchaseDialog::lineRow(const LineItem& line) {
     const bool linked = !line.itemId.isEmpty();
-    QString details = fmtNum(line.qty) + " × " + (m_form.isForeign() ? m_form.money(line.unitPrice) : fmtUnitPrice(line.unitPrice));
+    QString details =
+        fmtNum(line.qty) + " × " + (m_form.isForeign() ? m_form.money(line.unitPrice) : fmtUnitPrice(line.unitPrice));
     if (linked) {
         const PriceItem* item = store().item(line.itemId);
         details += " · " + tr("into stock: {item}", {{"item", item ? item->name : tr("deleted item")}});
@@ -219,13 +223,14 @@ Flow PurchaseDialog::addFromPriceList() {
 /// Of what came and is scanned piece by piece.
 bool PurchaseDialog::addOne(const PriceItem& item) {
     if (m_reading) return false;
-    const auto line = std::ranges::find(m_form.lines, item.id, &LineItem::itemId);
+    const QString key = item.kind == ItemKind::part ? item.id : item.name;
+    const auto line = std::ranges::find(m_form.lines, key, keyOf);
     if (line != m_form.lines.end())
         ++line->qty;
     else
         m_form.addItem(item);
     rebuild();
-    reveal(item.id);
+    reveal(key);
     return true;
 }
 

@@ -140,22 +140,28 @@ TEST_F(Dialog, aDoubleClickRemovesOneLine) {
 }
 
 TEST_F(Dialog, scannedArticlesAreWhatWasBought) {
-    const QString code = "5701234567899";
+    const QString code = "5701234567899", service = "5701234567882";
     PriceItem display = *store->item("display");
     display.barcode = code;
     store->upsertItem(display);
+    store->upsertItem({.id = "cleaning", .name = "Cleaning", .barcode = service});
+    desk.resize(800, 600);
     open();
     type("Supplier", "Parts A/S");
     for (int i = 0; i < 2; ++i) drive::scan(desk, code);
     drive::scan(desk, "5709999999999");
     EXPECT_TRUE(shows("5709999999999: No matches."));
+    for (int i = 0; i < 2; ++i) {
+        drive::scan(desk, service);
+        EXPECT_FALSE(drive::find(desk, "Cleaning")->visibleRegion().isEmpty()) << "what was scanned is seen";
+    }
     click("Add line");
     drive::scan(desk, code);
     for (int i = 0; i < 2; ++i) click("Save");
     ASSERT_EQ(store->purchases().size(), 1);
     const Purchase& bought = store->purchases().last();
     EXPECT_EQ(bought.supplier, "Parts A/S");
-    ASSERT_EQ(bought.lines.size(), 2) << "one was scanned twice, the other in its own dialog";
+    ASSERT_EQ(bought.lines.size(), 3) << "two were scanned twice, the last in its own dialog";
     EXPECT_EQ(bought.lines.last().description, "Display Pocket 5");
     EXPECT_EQ(stock(), 7);
 }
