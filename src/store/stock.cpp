@@ -1,4 +1,5 @@
 #include "l10n/l10n.h"
+#include "models/barcode.h"
 #include "models/format.h"
 #include "models/record_lists.h"
 #include "store/app_store.h"
@@ -56,11 +57,12 @@ void AppStore::applyStocktake(const QList<std::pair<QString, int>>& counts) {
 }
 
 const PriceItem* AppStore::itemByCode(const QString& code) const {
-    const QString key = textKey(code);
-    if (key.isEmpty()) return nullptr;
-    for (QString PriceItem::*field : {&PriceItem::barcode, &PriceItem::sku})
-        for (const PriceItem& item : items())
-            if (textKey(item.*field) == key) return &item;
+    const QString barcode = barcodeKey(code), sku = textKey(code);
+    if (sku.isEmpty()) return nullptr;
+    for (const PriceItem& item : items())
+        if (barcodeKey(item.barcode) == barcode) return &item;
+    for (const PriceItem& item : items())
+        if (textKey(item.sku) == sku) return &item;
     return nullptr;
 }
 

@@ -276,9 +276,11 @@ TEST_F(StoreStock, CodesAreBarcodesFirst) {
     store->addPriceItems({bySku, byBarcode});
     EXPECT_EQ(store->itemByCode("X1 ")->id, byBarcode.id);
     EXPECT_EQ(store->itemByCode(" "), nullptr);
+    store->addPriceItems({{.id = "glue", .barcode = "36000291452"}});
+    EXPECT_EQ(store->itemByCode("0036000291452")->id, "glue") << "a spreadsheet took its zero, and the scanner adds one";
     QStringList names;
     for (const PriceItem* item : store->itemsSorted()) names << item->name;
-    EXPECT_THAT(names, ElementsAre("a", "B", "Screen"));
+    EXPECT_THAT(names, ElementsAre("", "a", "B", "Screen"));
 }
 
 TEST_F(StoreStock, ReceiptsEnteredTwiceAreNoticed) {

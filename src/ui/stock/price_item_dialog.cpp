@@ -1,3 +1,4 @@
+#include "models/barcode.h"
 #include "models/stock.h"
 #include "ui/kit/into.h"
 #include "ui/pages.h"
@@ -6,7 +7,6 @@
 #include "ui/shared/shop.h"
 #include "ui/shared/staff_lock.h"
 #include "util/numbers.h"
-#include "util/text_key.h"
 
 namespace ui {
 namespace {
@@ -15,9 +15,9 @@ namespace {
 QString amountText(double amount) { return amount == 0 ? QString() : fmtNum(amount); }
 
 const PriceItem* otherWithBarcode(const QString& typed, const QString& itemId) {
-    const QString code = textKey(typed);
+    const QString code = barcodeKey(typed);
     for (const PriceItem& item : store().items())
-        if (!code.isEmpty() && item.id != itemId && textKey(item.barcode) == code) return &item;
+        if (!code.isEmpty() && item.id != itemId && barcodeKey(item.barcode) == code) return &item;
     return nullptr;
 }
 
