@@ -35,7 +35,7 @@ QStringList registrationLabels() {
 CustomerImport::Field customerFieldOf(const Heading& h) {
     using enum Meaning;
     using Field = CustomerImport::Field;
-    if (h.has(foreign, title)) return Field::ignore;
+    if (h.has(foreign, title, group)) return Field::ignore;
     if (h.has(salutation)) return Field::kind;  // "Frau", "Herr", "Firma"
     // "E-mail type" and "Note (phone)" stand beside what is meant.
     const bool isBeside = h.has(name, type, notes);
@@ -75,7 +75,9 @@ HeadingMatch<StockImport::Field> stockMatchOf(const Heading& h) {
     if (h.unknown == 0 && h.has(withTax, withoutTax, sold) &&
         QSet<Meaning>{withTax, withoutTax, sold, tax, filler}.contains(h.meanings))
         return is(h.has(withoutTax) ? Field::priceWithoutTax : h.has(withTax) ? Field::priceWithTax : Field::price, Weak);
-    if (h.has(foreign) || (h.has(tax) && !h.has(price, bought, sold)) || (h.has(tax) && h.has(rate))) return {};
+    if (h.has(group, maker) && h.unknown == 0 && QSet<Meaning>{group, maker, item, name, filler}.contains(h.meanings))
+        return is(Field::group);
+    if (h.has(foreign, group) || (h.has(tax) && !h.has(price, bought, sold)) || (h.has(tax) && h.has(rate))) return {};
     if (h.has(barcode)) return is(Field::barcode);
     if (h.has(shelf) && !h.has(price, bought)) return is(Field::location);
 
@@ -142,7 +144,8 @@ HeadingMatch<StockImport::Field> stockFieldNamed(const QString& text) {
                                                                                                {barcode, {"Barcode"}},
                                                                                                {location, {"Location"}},
                                                                                                {device, {"Model"}},
-                                                                                               {service, {"Repair"}}});
+                                                                                               {service, {"Repair"}},
+                                                                                               {group, {"Category"}}});
     if (const auto field = own.find(text.trimmed()); field != own.end()) return {*field, Exact};
     return stockMatchOf(headingOf(text));
 }

@@ -102,6 +102,8 @@ constexpr Words vocabulary[] = {
     // ---- both
     {Meaning::name, "name navn namn naam nom nombre nome nume nimi nominativo denominazione denumire nazwa"},
     {Meaning::title, "title titel libelle designation bezeichnung benamning betegnelse benaming"},
+    {Meaning::group,
+     "group gruppe grupp grupa groep category kategori kategorie kategoria categorie categoria famille familia"},
     {Meaning::description,
      "description beskrivelse beskrivning beschreibung omschrijving descrizione descripcion descriere opis"},
     {Meaning::number, "number nummer numero numer numar nr no code kode kod kodu cod codigo codice"},
@@ -123,8 +125,8 @@ constexpr Words vocabulary[] = {
      "fax faks telefax label labels tags status marketing website web url suffix prefix nickname phonetic middle "
      "position department abteilung afdeling birthday iban konto cuenta account accounts bank bankkonto rekening "
      "rekeninghouder limit kredit credit discount rabat rabatt rabatu descuento remise sconto korting payment betaling "
-     "zahlung shipping delivery levering liefer aflever livraison consegna entrega dostawy formatted group gruppe grupp "
-     "grupa groep category kategori kategorie kategoria categorie categoria famille familia pack packung forpackning pakke kolli "
+     "zahlung shipping delivery levering liefer aflever livraison consegna entrega dostawy formatted "
+     "pack packung forpackning pakke kolli "
      "weight gewicht vikt vaegt vekt poids max maximum maksymalny offer angebot promo sale compare option seo image tracker "
      "policy available date dato datum asset short kurz skrocona zone included bestellmenge ordered bestellt bestellte bestilt "
      "commandee sold solgt solgte verkauft verkaufte vendue since source preferred method rep salesperson technician employee "

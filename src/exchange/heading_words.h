@@ -49,6 +49,7 @@ enum class Meaning {
     // both
     name,
     title,
+    group,  ///< what an article belongs to
     description,
     number,
     id,

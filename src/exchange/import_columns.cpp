@@ -16,6 +16,19 @@ qsizetype columnsOf(const Table& table) {
     return columns;
 }
 
+QString withAllDigits(const QString& cell) {
+    static const QRegularExpression shortened("\\A(\\d)(?:[.,](\\d+))?E\\+(\\d\\d)\\z");
+    if (!cell.contains("E+")) return cell;
+    const auto number = shortened.match(cell);
+    if (!number.hasMatch()) return cell;
+    const bool isWhole = number.capturedLength(2) == number.captured(3).toInt();
+    return isWhole ? number.captured(1) + number.captured(2) : QString();
+}
+
+QString codeIn(const QString& cell) {
+    return std::ranges::any_of(cell, [](QChar c) { return c.isLetterOrNumber() && c != u'0'; }) ? cell : QString();
+}
+
 QList<QStringList> samplesOf(const Table& table) {
     constexpr qsizetype SampleRows = 25;
     QList<QStringList> samples(columnsOf(table));

@@ -7,6 +7,10 @@
 bool isLetter(QChar c);
 qsizetype digitsIn(const QString& text);
 qsizetype columnsOf(const Table& table);
+/// Spreadsheet programs show a long number as "4,512345678E+09". Its digits, or nothing where some are lost.
+QString withAllDigits(const QString& cell);
+/// Other programs fill in "0" or "-" where there is no code or number.
+QString codeIn(const QString& cell);
 /// For each column its first cells that hold something.
 QList<QStringList> samplesOf(const Table& table);
 /// Some programs repeat the names of the columns on each page.
@@ -101,6 +105,16 @@ void nameByUnknown(const Table& table, QList<HeadingMatch<Field>>& matches) {
     }
 }
 
+/// The first number in these columns of which digits are lost.
+template <class Field>
+QString numberCutShort(const Table& table, const QList<Field>& mapping) {
+    for (const QStringList& row : table)
+        for (qsizetype column = 0; column < std::min(row.size(), mapping.size()); ++column)
+            if (mapping[column] != Field::ignore && !row[column].isEmpty() && withAllDigits(row[column]).isEmpty())
+                return row[column];
+    return {};
+}
+
 /// The cells of one row by the fields of their columns.
 template <class Field>
 class ImportedRow {
@@ -111,7 +125,7 @@ public:
         QStringList found;
         for (qsizetype column = 0; column < std::min(m_cells.size(), m_mapping.size()); ++column)
             if (m_mapping[column] == field)
-                if (const QString cell = m_cells[column].trimmed(); !cell.isEmpty()) found << cell;
+                if (const QString cell = withAllDigits(m_cells[column].trimmed()); !cell.isEmpty()) found << cell;
         return found;
     }
     QString joined(Field field) const { return all(field).join(' '); }

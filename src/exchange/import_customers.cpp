@@ -185,7 +185,7 @@ QString phonesOf(const ImportedRow<CustomerImport::Field>& row) {
     for (QString cell : row.all(CustomerImport::Field::mobile) + row.all(CustomerImport::Field::phone))
         for (const QString& number : cell.replace(mobileLast, "\\2 ::: \\1").split(between, Qt::SkipEmptyParts))
             // A slash may stand before a second number, which counts too.
-            if (const QString key = numberKey(QString(number).remove('/')); !keys.contains(key)) {
+            if (const QString key = numberKey(codeIn(number).remove('/')); !key.isEmpty() && !keys.contains(key)) {
                 keys << key;
                 numbers << number.trimmed();
             }
@@ -212,12 +212,13 @@ Customer customerOf(const QStringList& cells, const QList<CustomerImport::Field>
     // The "de" of "de Vries" stands between both names, wherever the list has it.
     const QString person = joined({row.joined(firstName), row.joined(beforeLastName), row.joined(lastName)}, " "),
                   firm = row.joined(company);
-    const QStringList names{firm, row.joined(name), person};
+    const QStringList names{firm.simplified(), row.joined(name).simplified(), person};
+    const QString mail = row.first(email).section(" ::: ", 0, 0);
     const auto isGiven = [](const QString& text) { return !text.isEmpty(); };
     const auto found = std::ranges::find_if(names, isGiven);
     Customer customer{.name = found == names.end() ? QString() : *found,
                       .registrationNo = registrationOf(row),
-                      .email = row.first(email).section(" ::: ", 0, 0),
+                      .email = mail.contains(u'@') ? mail : QString(),
                       .phone = phonesOf(row),
                       .address = addressOf(cells, mapping),
                       .notes = row.joined(notes),
@@ -233,6 +234,50 @@ Customer customerOf(const QStringList& cells, const QList<CustomerImport::Field>
     customer.kind = kindNamed(row.first(kind)).value_or(isFirm ? CustomerKind::business : CustomerKind::private_);
     return customer;
 }
+
+// ---- whom the shop has already --------------------------------------------------------------
+
+/// Addresses that stand at several names tell nobody: "none@example.com".
+QSet<QString> commonMails(const QList<Customer>& listed, const Records<Customer>& existing) {
+    constexpr qsizetype several = 3;
+    QHash<QString, QSet<QString>> names;
+    for (const Customer& customer : listed) names[lettersOf(customer.email)] << nameKey(customer.name);
+    for (const Customer& customer : existing) names[lettersOf(customer.email)] << nameKey(customer.name);
+    QSet<QString> common{QString()};
+    for (auto it = names.cbegin(); it != names.cend(); ++it)
+        if (it->size() >= several) common << it.key();
+    return common;
+}
+
+class KnownCustomers {
+public:
+    explicit KnownCustomers(QSet<QString> commonMails) : m_commonMails(std::move(commonMails)) {}
+
+    void add(const Customer& customer) {
+        for (const QString& key : keysOf(customer)) m_keys << key;
+        if (customer.phone.isEmpty()) m_homes.insert(nameKey(customer.name), lettersOf(customer.address));
+    }
+    bool has(const Customer& customer) const {
+        if (std::ranges::any_of(keysOf(customer), [this](const QString& key) { return m_keys.contains(key); })) return true;
+        // Without a number, two of one name are the same unless they live apart.
+        const QString home = lettersOf(customer.address);
+        return customer.phone.isEmpty() && std::ranges::any_of(m_homes.values(nameKey(customer.name)), [&](const QString& other) {
+                   return home.startsWith(other) || other.startsWith(home);
+               });
+    }
+
+private:
+    QStringList keysOf(const Customer& customer) const {
+        QStringList keys;
+        for (const QString& number : customer.phone.split(',', Qt::SkipEmptyParts))
+            keys << nameKey(customer.name) + '|' + numberKey(number);
+        if (const QString mail = lettersOf(customer.email); !m_commonMails.contains(mail)) keys << mail;
+        return keys;
+    }
+    const QSet<QString> m_commonMails;
+    QSet<QString> m_keys;
+    QMultiHash<QString, QString> m_homes;  ///< of those without a number, by name
+};
 
 }  // namespace
 
@@ -250,17 +295,7 @@ bool CustomerImport::hasName(const QList<Field>& mapping) {
 
 Imported<Customer> CustomerImport::build(const Table& table, bool header, const QList<Field>& mapping,
                                          const Records<Customer>& existing) {
-    QSet<QString> known;
-    const auto keysOf = [](const Customer& customer) {
-        QStringList keys;
-        for (const QString& number : customer.phone.split(',')) keys << nameKey(customer.name) + '|' + numberKey(number);
-        if (!customer.email.isEmpty()) keys << lettersOf(customer.email);
-        return keys;
-    };
-    for (const Customer& customer : existing)
-        for (const QString& key : keysOf(customer)) known << key;
-
-    Imported<Customer> result;
+    Imported<Customer> result{.cutShort = numberCutShort(table, mapping)};
     for (const QStringList& row : table) {
         if (header && isHeading(row, table)) continue;
         const Customer customer = customerOf(row, mapping);
@@ -270,13 +305,17 @@ Imported<Customer> CustomerImport::build(const Table& table, bool header, const 
         }
         const bool isBare = (customer.email + customer.phone + customer.address + customer.registrationNo).isEmpty();
         if (isBare && isClosingLine(customer.name)) continue;
-        const QStringList keys = keysOf(customer);
-        if (std::ranges::any_of(keys, [&](const QString& key) { return known.contains(key); })) {
-            ++result.known;
-            continue;
-        }
-        for (const QString& key : keys) known << key;
         result.records << customer;
+    }
+    KnownCustomers known(commonMails(result.records, existing));
+    for (const Customer& customer : existing) known.add(customer);
+    for (const Customer& customer : std::exchange(result.records, {})) {
+        if (known.has(customer)) {
+            ++result.known;
+        } else {
+            known.add(customer);
+            result.records << customer;
+        }
     }
     return result;
 }

@@ -13,6 +13,7 @@ struct Imported {
     int known = 0;     ///< rows that the shop has already, or that come twice
     int nameless = 0;  ///< rows without a name
     int unpriced = 0;  ///< of the price list: words where a price should be
+    QString cutShort;  ///< a long number of which a spreadsheet program kept only the beginning
 };
 
 /// What a column holds, and its label as an English source text, in the order in which they are offered.
@@ -74,6 +75,7 @@ struct StockImport {
         device,
         item,
         variant,  ///< only where several items have one name
+        group,    ///< the same
         service,
         description  ///< else the notes
     };

@@ -4,6 +4,7 @@
 #include "exchange/import_columns.h"
 #include "exchange/price_grid.h"
 #include "l10n/l10n.h"
+#include "models/barcode.h"
 #include "models/format.h"
 #include "models/settings.h"
 #include "util/numbers.h"
@@ -150,12 +151,16 @@ bool hasOneNameTwice(const Table& table, const QList<StockImport::Field>& fields
     });
 }
 
-/// Covers of one name are told apart by "Colour" and "Size", and repairs of one phone by what describes them.
+/// Covers of one name are told apart by "Colour" and "Size", repairs of one phone by what describes them, and "iPhone 12"
+/// among the screens and the batteries by its category.
 void nameByVariants(const Table& table, QList<HeadingMatch<StockImport::Field>>& matches) {
     using enum StockImport::Field;
     rename(matches, variant, hasOneNameTwice(table, fieldsOf(matches)) ? name : ignore);
     const bool isNumbered = hasField(matches, sku) || hasField(matches, barcode);
-    if (!isNumbered && hasOneNameTwice(table, fieldsOf(matches))) rename(matches, description, name);
+    const auto isNeeded = [&] { return !isNumbered && hasOneNameTwice(table, fieldsOf(matches)); };
+    if (isNeeded()) rename(matches, description, name);
+    for (auto& match : matches)
+        if (match.field == group) match.field = isNeeded() ? name : ignore;
 }
 
 double priceOf(const ImportedRow<StockImport::Field>& row) {
@@ -176,8 +181,8 @@ PriceItem itemOf(const ImportedRow<StockImport::Field>& row) {
     const Heading kindWords = headingOf(row.first(kind));
     const bool isService = kindWords.has(Meaning::service) && kindWords.unknown == 0;
     return {.kind = isService ? ItemKind::service : ItemKind::part,
-            .name = row.joined(name),
-            .sku = row.first(sku),
+            .name = row.joined(name).simplified(),
+            .sku = codeIn(row.first(sku)),
             .price = priceOf(row),
             .cost = parseAmount(row.first(cost)).value_or(0),
             .trackStock = !row.first(stock).isEmpty() || !row.first(minStock).isEmpty(),
@@ -185,8 +190,70 @@ PriceItem itemOf(const ImportedRow<StockImport::Field>& row) {
             .minStock = whole(minStock, 1),
             .supplier = row.first(supplier),
             .notes = row.first(notes),
-            .barcode = row.first(barcode),
+            .barcode = codeIn(row.first(barcode)),
             .location = row.first(location)};
+}
+
+// ---- what the shop has already --------------------------------------------------------------
+
+using ItemKey = QString (*)(const PriceItem&);
+QString skuOf(const PriceItem& item) { return textKey(item.sku); }
+QString barcodeOf(const PriceItem& item) { return barcodeKey(item.barcode); }
+
+/// The codes that stand at several names tell no article: "N/A", or the number of a whole series.
+QSet<QString> commonCodes(const QList<PriceItem>& listed, const Records<PriceItem>& existing, ItemKey codeOf) {
+    constexpr qsizetype several = 3;
+    QHash<QString, QSet<QString>> names;
+    const auto count = [&](const PriceItem& item) {
+        if (const QString code = codeOf(item); !code.isEmpty()) names[code] << textKey(item.name);
+    };
+    for (const PriceItem& item : listed) count(item);
+    for (const PriceItem& item : existing) count(item);
+    QSet<QString> common;
+    for (auto it = names.cbegin(); it != names.cend(); ++it)
+        if (it->size() >= several) common << it.key();
+    return common;
+}
+
+class KnownItems {
+public:
+    explicit KnownItems(QSet<QString> commonSkus) : m_commonSkus(std::move(commonSkus)) {}
+
+    void add(const PriceItem& item) {
+        const QString sku = numberOf(item), barcode = barcodeOf(item), name = textKey(item.name);
+        if (!sku.isEmpty()) m_skus << sku;
+        if (!barcode.isEmpty()) m_barcodes << barcode;
+        m_names << name;
+        if (sku.isEmpty() && barcode.isEmpty()) m_bareNames << name;
+    }
+    bool has(const PriceItem& item) const {
+        const QString sku = numberOf(item), barcode = barcodeOf(item), name = textKey(item.name);
+        return m_skus.contains(sku) || m_barcodes.contains(barcode) || m_bareNames.contains(name) ||
+               (sku.isEmpty() && barcode.isEmpty() && m_names.contains(name));
+    }
+
+private:
+    QString numberOf(const PriceItem& item) const {
+        const QString sku = skuOf(item);
+        return m_commonSkus.contains(sku) ? sku + '\n' + textKey(item.name) : sku;
+    }
+    const QSet<QString> m_commonSkus;
+    QSet<QString> m_skus, m_barcodes, m_names, m_bareNames;  ///< bare: of items without any code
+};
+
+void keepUnknown(Imported<PriceItem>& imported, const Records<PriceItem>& existing) {
+    const QSet<QString> commonBarcodes = commonCodes(imported.records, existing, barcodeOf);
+    KnownItems known(commonCodes(imported.records, existing, skuOf));
+    for (const PriceItem& item : existing) known.add(item);
+    for (PriceItem& item : std::exchange(imported.records, {})) {
+        if (commonBarcodes.contains(barcodeOf(item))) item.barcode.clear();  // a scan would find only one of them
+        if (known.has(item)) {
+            ++imported.known;
+        } else {
+            known.add(item);
+            imported.records << item;
+        }
+    }
 }
 
 }  // namespace
@@ -225,37 +292,19 @@ bool StockImport::hasName(const QList<Field>& mapping) { return mapping.contains
 
 Imported<PriceItem> StockImport::build(const Table& table, bool header, const QList<Field>& mapping,
                                        const Records<PriceItem>& existing) {
-    QSet<QString> skus, barcodes, names, bareNames;  // bare: of items without any code
-    const auto remember = [&](const PriceItem& item) {
-        const QString sku = textKey(item.sku), barcode = textKey(item.barcode), name = textKey(item.name);
-        if (!sku.isEmpty()) skus << sku;
-        if (!barcode.isEmpty()) barcodes << barcode;
-        if (!name.isEmpty()) names << name;
-        if (!name.isEmpty() && sku.isEmpty() && barcode.isEmpty()) bareNames << name;
-    };
-    const auto isKnown = [&](const PriceItem& item) {
-        const QString sku = textKey(item.sku), barcode = textKey(item.barcode), name = textKey(item.name);
-        return skus.contains(sku) || barcodes.contains(barcode) || bareNames.contains(name) ||
-               (sku.isEmpty() && barcode.isEmpty() && names.contains(name));
-    };
-    for (const PriceItem& item : existing) remember(item);
-
     const AppSettings notation = inNotationOf(table, mapping);
     const Fmt::Scope scope(notation);
-    Imported<PriceItem> result;
+    Imported<PriceItem> result{.cutShort = numberCutShort(table, mapping)};
     for (const QStringList& row : table) {
         if (header && isHeading(row, table)) continue;
         const PriceItem item = itemOf({row, mapping});
         if (isClosingLine(row.first().trimmed()) && item.barcode.isEmpty() && item.price == 0) continue;
-        if (item.name.isEmpty()) {
+        if (item.name.isEmpty())
             ++result.nameless;
-        } else if (isKnown(item)) {
-            ++result.known;
-        } else {
-            remember(item);
+        else
             result.records << item;
-        }
     }
+    keepUnknown(result, existing);
     return result;
 }
 

@@ -3,6 +3,7 @@
 #include <QRegularExpression>
 
 #include "exchange/column_names.h"
+#include "exchange/grouped_rows.h"
 #include "exchange/heading_words.h"
 #include "l10n/l10n.h"
 
@@ -28,7 +29,7 @@ bool mayBeRepair(const QString& text) {
 /// such as their number.
 QList<qsizetype> priceColumnsBelow(const Table& table, qsizetype top) {
     using enum StockImport::Field;
-    static const QSet calledByWork{ignore, item, service}, others{name, device, variant, description, notes};
+    static const QSet calledByWork{ignore, item, service}, others{name, device, variant, group, description, notes};
     const Table rows = table.sliced(top + 1, std::min(table.size() - top - 1, ComparedRows));
     QList<qsizetype> found;
     int sure = 0;
@@ -82,5 +83,5 @@ PriceRows pricesInRows(const Table& table) {
                     ++found.unpriced;
         return found;
     }
-    return {withKind(table)};
+    return {withKind(withGroupsRepeated(table))};
 }

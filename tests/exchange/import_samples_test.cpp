@@ -139,13 +139,32 @@ TEST(ImportedLists, NameEachRepairWithItsModel) {
         {"Name;Farbe;Preis\nCover;rot;9\nCover;blau;9\n", {"Cover rot|9", "Cover blau|9"}},
         {"Item,Description,Price\niPhone,Screen,9\niPhone,Battery,8\n", {"iPhone Screen|9", "iPhone Battery|8"}},
         {"Name;Farbe;Preis\nCover;rot;9\nKabel;blau;9\n", {"Cover|9", "Kabel|9"}},
-        {"Model,Repair type,Price\niPhone 12,Screen,129\niPhone 12,Battery,69\n", {"iPhone 12 Screen|129", "iPhone 12 Battery|69"}},
+        {"Model,Repair type,Price\niPhone 12,Screen,129\niPhone 12,Battery,69\n",
+         {"iPhone 12 Screen|129", "iPhone 12 Battery|69"}},
+        {"Modell;Reparatur;Preis\niPhone 12;Display;129\n;Akku;69\niPhone 13;Display;149\n;Akku;79\n",
+         {"iPhone 12 Display|129", "iPhone 12 Akku|69", "iPhone 13 Display|149", "iPhone 13 Akku|79"}},
+        {"Reparation;Pris\niPhone 12;\nBatteri;699\niPhone 13;\nBatteri;799\n", {"iPhone 12 Batteri|699", "iPhone 13 Batteri|799"}},
+        {"Category,Item,Price\nScreens,iPhone 12,129\nBatteries,iPhone 12,69\n", {"Screens iPhone 12|129", "Batteries iPhone 12|69"}},
         {"Artikel;EAN;Gr\303\266\303\237e;Gewicht\nKabel;5700000000017;2;30\n", {"Kabel|0"}},
     };
     for (const auto& [list, items] : lists)
         EXPECT_EQ(imported<StockImport>("prices.csv", list, {"name", "price"}), items) << list;
     EXPECT_EQ(imported<StockImport>("prices.csv", lists[0].first, {"kind"}), QStringList(4, "service")) << "with the work";
     EXPECT_EQ(imported<StockImport>("prices.csv", lists[1].first, {"kind"}), QStringList(5, "service"));
+}
+
+/// Old programs write something where they know nothing, and spreadsheet programs shorten what looks like a number.
+TEST(ImportedLists, LoseNobodyWhoSharesACode) {
+    EXPECT_EQ(imported<StockImport>("varer.csv",
+                                    "Varenr;Navn;EAN;Pris\n1;Glas;5,71E+12;1\n2;Kabel;5,71E+12;1\n3;Cover;N/A;1\n4;Foil;N/A;1\n"
+                                    "5;Pen;N/A;1\nS;Etui A;0;1\nS;Etui B;0;1\nS;Etui C;5,701234567892E+12;1\n",
+                                    {"name", "sku", "barcode"}),
+              (QStringList{"Glas|1|", "Kabel|2|", "Cover|3|", "Foil|4|", "Pen|5|", "Etui A|S|", "Etui B|S|", "Etui C|S|5701234567892"}));
+    EXPECT_EQ(imported<CustomerImport>("kunder.csv",
+                                       "Navn;Adresse;Telefon;E-mail\nAnna;;20304050;none@x.example\nBo;;4,51E+09;none@x.example\n"
+                                       "Eva;;-;none@x.example\nJens Holm;Vej 1;;-\nJens Holm;Gade 4;;-\nJens Holm;Vej 1, Ry;;\n",
+                                       {"name", "address", "phone"}),
+              (QStringList{"Anna||20304050", "Bo||", "Eva||", "Jens Holm|Vej 1|", "Jens Holm|Gade 4|"}));
 }
 
 /// Lists of some forty programs lie beside the checkout, with what a right import gives.

@@ -250,6 +250,13 @@ private:
                                [&] {
                                    return Text{missing, type::small, color::warn};
                                }),
+                          when(!m_imported.cutShort.isEmpty(),
+                               [this] {
+                                   return Text{tr("Long numbers such as {number} lost digits in a spreadsheet program and are left "
+                                                  "out. Format their column as text there, and save the list again.",
+                                                  {{"number", m_imported.cutShort}}),
+                                               type::small, color::warn};
+                               }),
                           preview(),
                       },
                       12};
@@ -293,9 +300,10 @@ private:
         const int count = int(m_imported.records.size());
         for (int i = 0; i < std::min(count, PreviewRows); ++i) {
             const Record& record = m_imported.records[i];
-            rows.push_back(Row{{Icon{Words::icon(record), 18, color::dim},
-                                Column{{oneLine(record.name), oneLine(joined(Words::details(record)), type::small, color::dim)}}.expand()},
-                               12});
+            rows.push_back(
+                Row{{Icon{Words::icon(record), 18, color::dim},
+                     Column{{oneLine(record.name), oneLine(joined(Words::details(record)), type::small, color::dim)}}.expand()},
+                    12});
         }
         if (count > PreviewRows) rows.push_back(dim(trn(count - PreviewRows, "…and 1 more", "…and {n} more")));
         return Column{rows, 8};
