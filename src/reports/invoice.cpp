@@ -176,10 +176,10 @@ std::optional<DateTime> doneAt(const Job& job, DateTime invoiceDate) {
     return done && *done <= lastMomentOf(invoiceDate) ? done : std::nullopt;
 }
 
-/// When the work was done, where that isn't the day of the invoice; else empty.
+/// When the work was done, as German law asks also for the day of the invoice itself.
 QString workDone(const Job& job, DateTime invoiceDate) {
     const auto done = doneAt(job, invoiceDate);
-    return done && !sameDay(*done, invoiceDate) ? fmtDate(*done) : QString();
+    return done ? fmtDate(*done) : QString();
 }
 
 /// What was repaired; nothing where only a fee is charged.

@@ -63,6 +63,8 @@ TEST(Invoice, SaysWhatIsDueAndHowToPayIt) {
                 UnorderedElementsAre("https://pay.example.com/INV-2026-0031/1474.00", "https://review.example.com/nordlys",
                                      "BCD\n002\n1\nSCT\nDABADKKK\nNordlys Mobil & PC\nDK5000400440116243\nEUR1474.00\n\n\n"
                                      "Invoice INV-2026-0031"));
+    sample.records.job.readyAt = sample.records.job.invoiceDate;
+    EXPECT_TRUE(linesOf(JobDoc(JobDoc::invoice).build(sample.records).toPdf()).contains("Work done 09.03.2026"));
 }
 
 TEST(Invoice, AsksForNoMoneyBeforeItIsIssuedOrOnceItIsPaid) {
@@ -277,10 +279,11 @@ TEST_F(CombinedInvoiceDocument, IsTheInvoiceOfEachOfItsJobs) {
     const FinishedDocument document = combinedInvoicePaper(*store, invoice);
     keepPages(document.pdf(), "combined-invoice");
     const QString text = linesOf(document.pdf());
-    EXPECT_EQ(missingIn(text, {"Havn & Co.", "Jobs 4", "Your reference: PO 7",
-                               "Job total incl. VAT 25% 125,00 €", "Job total excl. VAT 12,5% 100,00 €",
+    EXPECT_EQ(missingIn(text, {"Havn & Co.", "Jobs 4", "Your reference: PO 7", "Job total incl. VAT 25% 125,00 €",
+                               "Job total excl. VAT 12,5% 100,00 €",
                                "Net 450,00 € VAT 25% on 300,00 € 75,00 € VAT 12,5% on 100,00 € 12,50 € VAT 0% on 50,00 € 0,00 €",
-                               "Total 537,50 €", "Card 25,00 €", "512,50 €", "Warranty: 365 days from collection.", "The warranty covers the parts"}),
+                               "Total 537,50 €", "Card 25,00 €", "512,50 €", "Warranty: 365 days from collection.",
+                               "The warranty covers the parts"}),
               QStringList());
     for (const QString& id : {laptop, phone}) {
         EXPECT_EQ(linesOf(JobDoc(JobDoc::invoice).finish(*store, *store->job(id)).pdf()), text);
@@ -310,8 +313,9 @@ TEST_F(CombinedInvoiceDocument, SaysWhatTheProgramWroteInTheCustomersLanguage) {
     const QString text = printed(invoice) + textOf(creditNotePaper(*store, note, store->job(sent), nullptr).pdf()) +
                          textOf(JobDoc(JobDoc::report).finish(*store, *store->job(sent)).pdf());
     L10n::use("en");
-    EXPECT_EQ(missingIn(text, {"Displaytausch + Akkutausch", "Neues Display einbauen", "Neuen Akku einbauen", "Ring til Jens", "Batteriskift",
-                               "Rückversand", "Anfahrtspauschale", "Fahrtkosten (12 km)", "Kulanz: Forsinket"}), QStringList());
+    EXPECT_EQ(missingIn(text, {"Displaytausch + Akkutausch", "Neues Display einbauen", "Neuen Akku einbauen", "Ring til Jens",
+                               "Batteriskift", "Rückversand", "Anfahrtspauschale", "Fahrtkosten (12 km)", "Kulanz: Forsinket"}),
+              QStringList());
     for (const char* danish : {"Returfragt", "Kørsel", "Kulance", "Faktura"}) EXPECT_FALSE(text.contains(danish)) << danish;
 }
 
