@@ -162,6 +162,12 @@ ReportSection securitySection(const AndroidAnswers& answers, const Properties& p
               RowStatus::unknown, 0}}};
 }
 
+/// Rather than what the tool says when it can't reach the phone.
+bool isFromPhone(const ToolResult& result) {
+    static const QRegularExpression lost("^(error|adb(\\.exe)?): ");
+    return result.code == 0 || (result.code > 0 && !lost.match(result.err).hasMatch());
+}
+
 }  // namespace
 
 QList<UsbDevice> androidDevices(const QString& listing) {
@@ -271,6 +277,8 @@ QCoro::Task<DeviceReport> AndroidReader::read(QString id) {
     };
     for (const auto& [answer, question] : questions) {
         const ToolResult result = co_await DeviceTools::run("adb", {"-s", id, "shell", question});
+        // Of a loose cable or a phone that hangs: "root not found" would be nobody's answer.
+        if (answer != &AndroidAnswers::properties && !isFromPhone(result)) phone::throwUnplugged();
         if (result.code == 0) answers.*answer = result.out;
         // A phone that was unplugged, or doesn't allow it, is told at once.
         if (answer == &AndroidAnswers::properties && answers.properties.trimmed().isEmpty()) co_return androidReport(id, answers);

@@ -220,25 +220,30 @@ QCoro::Task<QString> IosReader::pair(QString udid, std::function<bool()> isWante
     co_return pairHint(answer.all());
 }
 
+/// A loose cable may be back before the next question.
+static QCoro::Task<QString> answerOf(QString tool, QStringList arguments) {
+    const ToolResult result = co_await DeviceTools::run(tool, arguments);
+    if (result.all().contains("No device found")) phone::throwUnplugged();
+    co_return result.out;
+}
+
 QCoro::Task<DeviceReport> IosReader::read(QString udid) {
     const auto ask = [udid](QStringList more) {
-        return DeviceTools::run("ideviceinfo", QStringList{"-u", udid} + more + QStringList{"-x"});
+        return answerOf("ideviceinfo", QStringList{"-u", udid} + more + QStringList{"-x"});
     };
-    const auto diagnose = [udid](QStringList what) {
-        return DeviceTools::run("idevicediagnostics", QStringList{"-u", udid} + what);
-    };
+    const auto diagnose = [udid](QStringList what) { return answerOf("idevicediagnostics", QStringList{"-u", udid} + what); };
     AppleAnswers answers;
-    answers.about = readPropertyDict((co_await ask({})).out);
+    answers.about = readPropertyDict(co_await ask({}));
     if (answers.about.isEmpty()) co_return appleReport(udid, answers);
-    answers.disk = readPropertyDict((co_await ask({"-q", "com.apple.disk_usage"})).out);
-    answers.charge = readPropertyDict((co_await ask({"-q", "com.apple.mobile.battery"})).out);
+    answers.disk = readPropertyDict(co_await ask({"-q", "com.apple.disk_usage"}));
+    answers.charge = readPropertyDict(co_await ask({"-q", "com.apple.mobile.battery"}));
     // The whole domain stays silent; the one key answers.
-    const auto findMy = readPropertyList((co_await ask({"-q", "com.apple.fmip", "-k", "IsAssociated"})).out);
+    const auto findMy = readPropertyList(co_await ask({"-q", "com.apple.fmip", "-k", "IsAssociated"}));
     if (findMy && findMy->typeId() == QMetaType::Bool) answers.findMy = findMy->toBool();
     // Each generation keeps its battery's numbers elsewhere.
     for (const QStringList& place :
          {QStringList{"ioregentry", "AppleSmartBattery"}, {"ioregentry", "AppleARMPMUCharger"}, {"diagnostics", "GasGauge"}}) {
-        answers.battery = appleBattery((co_await diagnose(place)).out);
+        answers.battery = appleBattery(co_await diagnose(place));
         if (!answers.battery.isEmpty()) break;
     }
     if (!(co_await DeviceTools::run("idevice_id", {"-l"})).out.contains(udid)) phone::throwUnplugged();

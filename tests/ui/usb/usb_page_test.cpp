@@ -24,16 +24,23 @@ protected:
         addAnna(*store);
         tools.write("android", "List of devices attached\nR58N000AAAA device usb:1-1 model:SM_A525F\n");
         tools.write("iphone", "00008110-000A11112222802E\n");
-        tools.tool("adb", {{"'devices -l'", "cat android; true"},
-                           {"*getprop", "echo '[ro.product.brand]: [samsung]'; echo '[ro.product.model]: [SM-A525F]'; echo '[ro.serialno]: [R58N000AAAA]'"},
-                           {"*'dumpsys battery'", "printf '  health: 2\\n  level: 80\\n  mSavedBatteryAsoc: 77\\n'; test ! -e pulled || rm -f android"}});
+        tools.tool(
+            "adb",
+            {{"'devices -l'", "cat android; true"},
+             {"*getprop",
+              "echo '[ro.product.brand]: [samsung]'; echo '[ro.product.model]: [SM-A525F]'; echo '[ro.serialno]: [R58N000AAAA]'"},
+             {"*'dumpsys battery'",
+              "printf '  health: 2\\n  level: 80\\n  mSavedBatteryAsoc: 77\\n'; test ! -e pulled || rm -f android"}});
         tools.tool("idevice_id", {{"-l", "cat iphone; true"}, {"*", "echo \"Anna's iPhone\""}});
-        tools.tool("idevicepair", {{"*validate", "test -e trusted && echo SUCCESS || { echo 'ERROR: Please accept the trust dialog'; exit 1; }"},
-                                   {"*pair", "touch trusted; echo SUCCESS"}});
-        tools.tool("ideviceinfo", {{"*-q*", "true"},
-                                   {"*", "test -e trusted && echo '<plist><dict><key>ProductType</key><string>iPhone14,5</string>"
-                                         "<key>DeviceClass</key><string>iPhone</string><key>SerialNumber</key><string>F2LXK81</string>"
-                                         "<key>InternationalMobileEquipmentIdentity</key><string>356938035643809</string></dict></plist>'"}});
+        tools.tool("idevicepair",
+                   {{"*validate", "test -e trusted && echo SUCCESS || { echo 'ERROR: Please accept the trust dialog'; exit 1; }"},
+                    {"*pair", "touch trusted; echo SUCCESS"}});
+        tools.tool("ideviceinfo",
+                   {{"*-q*", "true"},
+                    {"*",
+                     "test -e trusted && echo '<plist><dict><key>ProductType</key><string>iPhone14,5</string>"
+                     "<key>DeviceClass</key><string>iPhone</string><key>SerialNumber</key><string>F2LXK81</string>"
+                     "<key>InternationalMobileEquipmentIdentity</key><string>356938035643809</string></dict></plist>'"}});
         tools.tool("idevicediagnostics", {});
     }
     ~UsbPageTest() override {
@@ -104,6 +111,22 @@ TEST_F(UsbPageTest, whatAPhoneDidNotTellBeforeItWasPulledOutIsNoReport) {
     EXPECT_TRUE(drive::waitUntil([&] { return !drive::shows(page, "SM A525F"); }));
 }
 
+/// It is back when it is looked for again.
+TEST_F(UsbPageTest, whatAPhoneOnALooseCableDidNotTellIsNoReport) {
+    tools.tool("adb", {{"'devices -l'", "cat android"},
+                       {"*'which su'", "echo \"adb: device 'R58N000AAAA' not found\" >&2; exit 1"},
+                       {"*", "echo '[ro.product.model]: [SM-A525F]'"}});
+    tools.tool("idevicediagnostics", {{"*", "echo 'No device found with udid 00008110-000A11112222802E.'; exit 1"}});
+    drive::show(page);
+    for (const char* button : {"Read device", "Pair and read"}) {
+        ASSERT_TRUE(waitFor(button));
+        drive::click(page, button);
+        EXPECT_TRUE(waitFor("The phone was unplugged while it was read. Connect it and try again.")) << button;
+        EXPECT_FALSE(drive::shows(page, "Save PDF + image"));
+        Navigator::of(&page).closeSnack();
+    }
+}
+
 TEST_F(UsbPageTest, aMissingToolIsNamed) {
     QFile::remove(tools.folder.filePath("adb"));
     drive::show(page);
@@ -170,8 +193,9 @@ TEST_F(ScreenTests, areLeftByEveryWayOut) {
 
     colors();
     drive::settle();
-    for (const char* caption : {"White  ·  1/6  ·  tap for next", "Black  ·  2/6  ·  tap for next", "Red  ·  3/6  ·  tap for next",
-                                "Green  ·  4/6  ·  tap for next", "Blue  ·  5/6  ·  tap for next", "Grey  ·  6/6  ·  tap for next"}) {
+    for (const char* caption :
+         {"White  ·  1/6  ·  tap for next", "Black  ·  2/6  ·  tap for next", "Red  ·  3/6  ·  tap for next",
+          "Green  ·  4/6  ·  tap for next", "Blue  ·  5/6  ·  tap for next", "Grey  ·  6/6  ·  tap for next"}) {
         EXPECT_FALSE(ended);
         drive::click(desk, caption);
     }
