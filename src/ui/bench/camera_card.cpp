@@ -233,12 +233,13 @@ private:
             if (marks) {
                 if (file.isEmpty()) {
                     const QByteArray plain = co_await onWorker([picture] { return encoded(picture, "JPG"); });
-                    co_await store().addPhoto(jobId, plain, "jpg", caption.isEmpty() ? tr("Snapshot") : caption);
+                    co_await keepPicture(plain, "jpg", jobId, caption);
                 }
                 const QByteArray drawn = co_await onWorker([picture, marks = *marks] { return drawnOn(picture, marks); });
-                co_await store().addPhoto(jobId, drawn, "png",
-                                          caption.isEmpty() ? tr("Drawing") : tr("{caption}, drawn on", {{"caption", caption}}));
-                said = tr("Drawing saved next to the original picture");
+                said = co_await keepPicture(
+                    drawn, "png", jobId, caption.isEmpty() ? tr("Drawing") : tr("{caption}, drawn on", {{"caption", caption}}));
+                // Somebody may have deleted the job meanwhile: then it says where the drawing is.
+                if (store().job(jobId)) said = tr("Drawing saved next to the original picture");
             }
         } catch (...) {
             said = friendlyError(std::current_exception());
