@@ -48,6 +48,11 @@ public:
         return m_program.waitForFinished() && m_program.exitStatus() == QProcess::NormalExit && m_program.exitCode() == 0 &&
                !QFile::exists(shop + "/tinkerloft.lock");
     }
+    /// When the session ends the system asks, and ends the program without another word.
+    void endsWithSession() {
+        SendMessageTimeoutW(m_window, WM_QUERYENDSESSION, 0, ENDSESSION_LOGOFF, 0, 20000, nullptr);
+        m_program.kill(), m_program.waitForFinished();
+    }
 
 private:
     QProcess m_program;
@@ -83,6 +88,14 @@ TEST_F(ShopProgram, startsOnANewComputer) {
     Running program(Destination::today);
     EXPECT_TRUE(program.isReady());
     EXPECT_TRUE(program.closes());
+}
+
+TEST_F(ShopProgram, remembersItsWindowWhenThePcIsSwitchedOff) {
+    Running program(Destination::today);
+    ASSERT_TRUE(program.isReady());
+    program.endsWithSession();
+    EXPECT_TRUE(contentOf(shop + "/ui_prefs.json").contains("window"));
+    EXPECT_FALSE(QFile::exists(shop + "/tinkerloft.lock"));
 }
 
 TEST_F(ShopProgram, endsOnNoPageByItself) {

@@ -192,6 +192,8 @@ void Program::followSystem() {
     connect(qApp, &QGuiApplication::commitDataRequest, window, [this, window] {
         // The session ends, and the system may end the program without another word. If it doesn't, we go on.
         m_isLogOff = true;
+        uiPrefs().windowPlace = window->saveGeometry();
+        uiPrefs().save();
         waitFor(closeAll());
         QTimer::singleShot(std::chrono::seconds(10), window, [this] { resumeAll(); });
     });
@@ -221,6 +223,7 @@ Task<> Program::closeAll() {
     co_await settled(Outgoing::allSent(std::chrono::seconds(30)));
     if (m_link) co_await settled(m_link->close());
     co_await settled(m_store->close());
+    uiPrefs().waitUntilSaved();
 }
 
 Task<> Program::resumeAll() {
@@ -239,7 +242,6 @@ void Program::finish() {
     uiPrefs().save();
     if (!m_isLogOff) waitFor(backUpDay());
     waitFor(closeAll());
-    uiPrefs().waitUntilSaved();
     setShopLink(nullptr);
     m_link.reset();
     setStore(nullptr);
