@@ -17,14 +17,13 @@ namespace {
 
 constexpr QByteArrayView kPrefix("/media/");
 
-/// Writes a file that is not there yet. False when another has the name by then.
+/// False when there is one of this name, which has the same content: no media name is used twice. Throws when it could not
+/// be written: whoever brings it tries again then.
 bool addFile(const QString& path, const QByteArray& content) {
+    if (QFile::exists(path)) return false;
     QDir().mkpath(QFileInfo(path).path());
-    const QString part = path + "." + QString::fromLatin1(randomBytes(6).toHex()) + ".part";
-    writeFile(part, content);
-    if (QFile::rename(part, path)) return true;  // never over another file
-    QFile::remove(part);
-    return false;
+    writeFile(path, content);
+    return true;
 }
 
 std::optional<QByteArray> contentOf(const QString& path) {

@@ -309,7 +309,12 @@ QString moveToFreeName(const QString& from, const QString& stem) {
         QFile claim(path);  // QFile::rename writes over a file that another run puts there in this moment
         if (claim.open(QIODevice::WriteOnly | QIODevice::NewOnly)) {
             claim.close();
-            replaceFile(from, path);
+            try {
+                replaceFile(from, path);
+            } catch (...) {
+                claim.remove();  // empty, it would look like a backup
+                throw;
+            }
             return path;
         }
         if (!claim.exists()) throw FileError(path, claim.errorString());

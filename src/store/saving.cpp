@@ -24,7 +24,7 @@ struct AppStore::Save {
     const FolderLock lock;
     const bool unreadable;  ///< the file there, when this run opened it
     const bool keepsLater;  ///< it is of a later version, and has no copy yet
-    const QStringList mediaToDelete;
+    QStringList mediaToDelete;  ///< after it, those that another program has open
     std::optional<FileStamp> file;  ///< as this run knows it
     std::shared_ptr<const ShopDataText> text;  ///< of the last save, then of this one
     // ... and what came of it.
@@ -62,7 +62,10 @@ struct AppStore::Save {
         }
         if (outcome != Written) return;
         file = FileStamp{.exists = true, .writeId = data.writeId};
-        for (const QString& name : mediaToDelete) QFile::remove(QDir(mediaDir).filePath(name));
+        mediaToDelete.removeIf([&](const QString& name) {
+            QFile media(QDir(mediaDir).filePath(name));
+            return media.remove() || !media.exists();
+        });
     }
 
     /// False when the file can be read after all.
@@ -214,6 +217,8 @@ void AppStore::startSave() {
 void AppStore::finishSave() {
     const std::unique_ptr<Save> save = std::move(m_save);
     m_lastText = save->text;
+    m_mediaToDelete = save->mediaToDelete + m_mediaToDelete;
+    m_media.follow(m_data, m_mediaToDelete);  // one may be named again meanwhile
     if (save->outcome == Save::Written) {
         m_savedRevision = save->revision;
         m_file = save->file;
@@ -224,7 +229,6 @@ void AppStore::finishSave() {
         m_retry = {};
         if (isWellAgain) emit m_notifier.changed();
     } else {
-        m_mediaToDelete = save->mediaToDelete + m_mediaToDelete;
         if (save->outcome == Save::HeldByOther)
             m_lockHolder = save->other;
         else if (save->outcome == Save::Failed)

@@ -25,7 +25,8 @@ void ZipWriter::add(const QString& name, const QByteArray& content, Packing pack
 }
 
 void ZipWriter::addFile(const QString& name, const QString& path) {
-    add(name, zip_source_file(m_zip.get(), path.toUtf8(), 0, -1), Packing::asItIs);
+    const std::u8string native = nativePath(path).u8string();
+    add(name, zip_source_file(m_zip.get(), reinterpret_cast<const char*>(native.c_str()), 0, -1), Packing::asItIs);
 }
 
 void ZipWriter::add(const QString& name, zip_source_t* source, Packing packing) {

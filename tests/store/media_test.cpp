@@ -38,6 +38,19 @@ TEST_F(StoreTest, AReplacedLogoGoesOnceItsSuccessorIsSaved) {
     EXPECT_TRUE(QFile::exists(store->logo()));
 }
 
+/// Windows deletes no file that a picture viewer has open.
+TEST_F(StoreTest, AFileThatIsOpenElsewhereGoesOnceItIsClosed) {
+    await(store->setLogo("old", "png", 0));
+    QFile viewed(store->logo());
+    ASSERT_TRUE(viewed.open(QIODevice::ReadOnly));
+    store->removeLogo();
+    ASSERT_TRUE(await(store->flush()));
+    viewed.close();
+    store->createJob({}, {}, "Broken");
+    ASSERT_TRUE(await(store->flush()));
+    EXPECT_FALSE(viewed.exists());
+}
+
 TEST_F(StoreTest, AFileGoesWithTheLastRecordThatNamesIt) {
     const QString job = store->createJob({}, {}, "Broken").id, other = store->createJob({}, {}, "Broken").id;
     await(store->addPhoto(job, "photo", "jpg"));

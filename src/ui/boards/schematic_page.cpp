@@ -13,9 +13,10 @@
 
 #include "ui/boards/pdf_turns.h"
 #else
+#include <QCryptographicHash>
 #include <QDesktopServices>
 #include <QDir>
-#include <QTemporaryDir>
+#include <QStandardPaths>
 
 #include "util/files.h"
 #endif
@@ -277,9 +278,18 @@ std::shared_ptr<OpenedPdf> openPdf(const QByteArray&) { return {}; }
 View schematicView(const std::shared_ptr<OpenedPdf>&) { return {}; }
 
 Task<> openSchematic(Caller from, OpenedFile file, OpenedFor) {
-    static const QTemporaryDir folder;  // until the program ends
-    const QString path = folder.filePath(safeFileName(file.title) + ".pdf");
-    writeFile(path, file.bytes);
+    static const QDir folder = [] {
+        QDir left(QStandardPaths::writableLocation(QStandardPaths::CacheLocation) + "/schematics");
+        left.removeRecursively();  // of earlier runs; what that program still has open stays
+        return left;
+    }();
+    // By its content: one that the program has open already can't be written again.
+    const QDir own(folder.filePath(QCryptographicHash::hash(file.bytes, QCryptographicHash::Sha1).toHex().left(16)));
+    const QString path = own.filePath(safeFileName(file.title) + ".pdf");
+    if (!QFile::exists(path)) {
+        own.mkpath(".");
+        writeFile(path, file.bytes);
+    }
     if (!QDesktopServices::openUrl(QUrl::fromLocalFile(path))) snack(from, ::tr("No program on this computer opens PDF files."));
     co_return;
 }
