@@ -54,6 +54,9 @@ QCoro::Task<std::optional<MainPlace>> ask(QString question, QString shopId, std:
         }
         if (found) answer.end();
     });
+    QTimer again;  // the main computer may only just start, or this PC's cable be out
+    again.callOnTimeout([&] { broadcast(socket, question); });
+    again.start(2s);
     broadcast(socket, question);
     co_await answer.wait(within);
     if (cancel->isCancelled()) co_return {};

@@ -14,6 +14,8 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr std::chrono::seconds kFirstRetry = 1s, kLastRetry = 30s;
+constexpr std::chrono::seconds kLastRetryWhenRefused = 5s;  // it is there, and somebody may just be mending what it said
+constexpr qsizetype kMostAddresses = 5;                     // a main computer may get a new one every day
 constexpr auto kFindWithin = 2s, kConnectWithin = 5s, kWelcomeWithin = 30s;
 constexpr auto kAllRecordsWithin = 5min;  // a large shop on a slow PC; the wire itself notices when that one is gone
 
@@ -76,23 +78,28 @@ QCoro::Task<> MemberLink::run(CancelPtr cancel) {
         }
         if (!here || cancel->isCancelled() || end == End::rest) break;
         if (end == End::lost) wait = kFirstRetry;
-        co_await m_retry.wait(wait);
-        if (end != End::lost) wait = std::min(2 * wait, kLastRetry);
+        if (end == End::silence)
+            co_await findMain(m_state.shopId, wait, cancel);  // ends as soon as it is back, or this PC's cable
+        else
+            co_await m_retry.wait(wait);
+        if (end != End::lost) wait = std::min(2 * wait, end == End::refused ? kLastRetryWhenRefused : kLastRetry);
     }
     if (here && m_connection == MemberConnection::connected) set(MemberConnection::offline);
 }
 
 QCoro::Task<MemberLink::End> MemberLink::connectOnce(CancelPtr cancel) {
     const QPointer<MemberLink> here(this);
-    const QStringList addresses = m_state.mainAddresses;
-    bool otherMain = false;
-    for (qsizetype i = 0; i <= addresses.size(); ++i) {
-        QString address = addresses.value(i);
+    const QString search;
+    QStringList addresses = m_state.mainAddresses;
+    addresses.insert(std::min<qsizetype>(1, addresses.size()), search);  // where it is not any more, each costs seconds
+    bool otherMain = false, answers = false;
+    for (QString address : std::as_const(addresses)) {
         int port = m_state.mainPort;
-        if (i == addresses.size()) {  // it may have a new one
+        if (address == search) {
             const auto place = co_await findMain(m_state.shopId, kFindWithin, cancel);
             if (!here || cancel->isCancelled()) co_return End::rest;
-            if (!place) break;
+            if (!place) continue;
+            answers = true;
             address = place->address;
             port = place->port;
         }
@@ -104,7 +111,7 @@ QCoro::Task<MemberLink::End> MemberLink::connectOnce(CancelPtr cancel) {
     set(otherMain                  ? MemberConnection::otherMain
         : ownAddresses().isEmpty() ? MemberConnection::offline
                                    : MemberConnection::mainOff);
-    co_return End::failed;
+    co_return answers ? End::failed : End::silence;
 }
 
 // ---- one session -----------------------------------------------------------------------------
@@ -155,6 +162,7 @@ QCoro::Task<MemberLink::End> MemberLink::talk(QString address, int port, CancelP
     m_address = address;
     m_state.mainAddresses.removeAll(address);
     m_state.mainAddresses.prepend(address);
+    m_state.mainAddresses = m_state.mainAddresses.first(std::min(m_state.mainAddresses.size(), kMostAddresses));
     m_state.mainPort = port;
     saveState();
     set(MemberConnection::connected);

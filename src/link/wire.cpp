@@ -86,7 +86,9 @@ Wire::Wire(QWebSocket* socket, QTcpSocket* line) : m_socket(socket), m_line(line
         }
     });
     m_heart.callOnTimeout(this, [this] { beat(); });
-    m_heart.start(kBeat);
+    m_heart.setInterval(kBeat);
+    connect(m_socket, &QWebSocket::connected, &m_heart, qOverload<>(&QTimer::start));
+    if (m_socket->state() == QAbstractSocket::ConnectedState) m_heart.start();
 }
 
 Wire::~Wire() {
@@ -94,10 +96,11 @@ Wire::~Wire() {
     m_socket->disconnect(this);
     QObject::connect(m_socket, &QWebSocket::disconnected, m_socket, &QObject::deleteLater);
     QTimer::singleShot(5s, m_socket, &QObject::deleteLater);
-    if (m_socket->state() == QAbstractSocket::UnconnectedState)
-        m_socket->deleteLater();
-    else
+    const auto state = m_socket->state();
+    if (state == QAbstractSocket::ConnectedState || state == QAbstractSocket::ClosingState)
         m_socket->close();
+    else
+        m_socket->deleteLater();
 }
 
 QCoro::Task<std::shared_ptr<Wire>> Wire::connectTo(QString address, int port, QString path, Time within, CancelPtr cancel) {

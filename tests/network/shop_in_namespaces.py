@@ -253,8 +253,9 @@ def shop(pcs):
 
     main.plug(False)
     until("a cable is pulled: the main computer knows", lambda: main.state()["connected"] == 0)
+    time.sleep(30)  # by then members ask ever more rarely
     main.plug(True)
-    until("and everybody comes back", lambda: main.state()["connected"] == 2)
+    until("and everybody comes back", lambda: main.state()["connected"] == 2, 12)
     main("remove 0")
     until("a removed PC is empty", lambda: counter("records") != main("records") and counter.state()["connection"] != CONNECTED)
     print("All well.")
