@@ -58,7 +58,8 @@ QCoro::Task<> JoinDesk::serve(std::shared_ptr<Wire> wire, std::function<void()> 
         if (isInviting() && ++m_wrongCodes == kMostWrongCodes) spend();
         co_return refuse(wire, "code");
     }
-    if (m_pending || !isHash(keyHash)) co_return refuse(wire);
+    if (m_pending) co_return refuse(wire, "code");  // which is for one PC, and the owner said nothing to this one
+    if (!isHash(keyHash)) co_return refuse(wire);
     if (m_started == kMostStarted) co_return refuse(wire, "code");
     ++m_started;
     hasCode();
@@ -87,7 +88,7 @@ QCoro::Task<> JoinDesk::serve(std::shared_ptr<Wire> wire, std::function<void()> 
         }
     }
     if (!request) {
-        refuse(wire, isValid(code) ? nullptr : "code");
+        refuse(wire, isValid(code) && !m_pending ? nullptr : "code");
         co_return countFailure(invite);
     }
 

@@ -264,6 +264,15 @@ TEST(ShopLinkTest, AJoinEndsAsItShould) {
     EXPECT_EQ(member.link->view().role, LinkRole::solo);
     main.link->removePc(main.link->pcs().constFirst().id);
 
+    // While one waits, its code lets in no other: the owner said nothing to that one.
+    LinkedPc first;
+    const JoinInvite taken = inviteOf(main);
+    const auto waits = first.link->join(taken, "Bench", {[](const QString&) {}});
+    ASSERT_TRUE(becomes([&] { return bool(main.link->view().pending); }));
+    EXPECT_EQ(join(taken), JoinError::codeGone);
+    first.link->cancelJoin();
+    ASSERT_TRUE(becomes([&] { return !main.link->view().pending; }));
+
     // The owner says no; or the user gives up.
     main.link->onChange(main.link.get(), [&] {
         if (const JoinRequestPtr request = main.link->view().pending) main.link->answerJoin(request, false);

@@ -29,6 +29,13 @@ private:
     const QStringList m_answers;
 };
 
+/// It is not when it just answered that something else has to be put right.
+bool mayBeGone(const LinkView& view) {
+    using enum MemberConnection;
+    constexpr MemberConnection answers[] = {copied, clockWrong, zoneWrong, tooOld, mainTooOld};
+    return isAlone(view) && std::ranges::none_of(answers, [&](auto answer) { return answer == view.connection; });
+}
+
 }  // namespace
 
 Task<> askWithoutMain(Caller from) {
@@ -77,7 +84,7 @@ Task<> askWhichMain(Caller from) {
 
 Views successionButtons(const LinkView& view, const std::function<Action(Task<> (*question)(Caller))>& opens) {
     Views buttons;
-    if (isAlone(view) && view.connection != MemberConnection::copied)
+    if (mayBeGone(view))
         buttons.push_back(OutlinedButton{tr("The main computer is gone"), opens(askWithoutMain)});
     if (view.aside > 0 && view.connection == MemberConnection::connected)
         buttons.push_back(Button{tr("Bring them back"), opens(askAboutLost)});

@@ -96,7 +96,7 @@ View SetupPage::removal() {
     QString told = tr("This device was removed from the shop.");
     if (const QString backup = shopLink()->view().removalBackup; !backup.isEmpty())
         told += '\n' + tr("All that was on it is kept in {file}.", {{"file", QDir::toNativeSeparators(backup)}});
-    return Column{{Callout{"link_off", told}, Wrap{{joining(), restoring()}}.align(Qt::AlignHCenter)}, 14};
+    return Column{{Callout{"link_off", told}, Wrap{.children = {joining(), restoring()}, .spread = Spread::Center}}, 14};
 }
 
 /// The program started without the data file, but the shop's other computers wait for it.

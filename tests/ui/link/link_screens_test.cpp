@@ -64,14 +64,14 @@ TEST(LinkDot, saysHowTheNetworkStands) {
     }
 }
 
-/// With the shop's records still on it, as when the disk refuses to erase them.
-TEST(LinkDot, aRemovedPcDoesNotTakeTheMainComputersPlace) {
+TEST(LinkDot, onlyWhereTheMainComputerMayBeGoneAPcTakesItsPlace) {
     const auto offers = [](MemberConnection connection) {
         return ui::successionButtons({.role = LinkRole::member, .connection = connection}, [](auto) { return ui::Action(); })
             .size();
     };
     EXPECT_EQ(offers(MemberConnection::mainOff), 1);
-    EXPECT_EQ(offers(MemberConnection::removed), 0);
+    EXPECT_EQ(offers(MemberConnection::removed), 0) << "with the records still on it, as when the disk refuses to erase them";
+    EXPECT_EQ(offers(MemberConnection::zoneWrong), 0) << "it is there, and said so";
 }
 
 /// The network starts before the program has chosen its language.
