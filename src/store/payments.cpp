@@ -19,6 +19,24 @@ bool isHandedOver(const Job& job, const std::optional<Payment>& payment) {
     return true;
 }
 
+/// The job as it stood each time that money went back since then.
+QList<Job> refundsSince(const Job& job, DateTime start) {
+    QList<DateTime> moments;
+    for (const CreditNote& note : job.creditNotes)
+        if (isOwed(note.moneyBack())) moments << note.date;
+    for (const Payment& payment : job.payments)
+        if (payment.amount < 0) moments << payment.at;
+    QList<Job> states;
+    for (const DateTime moment : std::as_const(moments)) {
+        if (moment < start) continue;
+        Job then = job;
+        then.payments.removeIf([=](const Payment& payment) { return payment.at > moment; });
+        then.creditNotes.removeIf([=](const CreditNote& note) { return note.date > moment; });
+        states << then;
+    }
+    return states;
+}
+
 }  // namespace
 
 bool AppStore::isCashMethod(const QString& method) const { return isMethod(settings(), method, settings().cashMethod); }
@@ -87,8 +105,13 @@ void AppStore::addPayment(QString jobId, Payment payment, std::optional<double> 
 }
 
 void AppStore::requireRemovable(const Job& job, const Payment& payment) const {
-    double left = std::min(job.netPaid() - payment.rounding, job.received());
-    if (!isVoucherMethod(payment.method)) left = std::min(left, moneyReceived(job));
+    const auto held = [&](const Job& then) {
+        const double all = std::min(then.netPaid() - payment.rounding, then.received());
+        return isVoucherMethod(payment.method) ? all : std::min(all, moneyReceived(then));
+    };
+    double left = held(job);
+    // What was paid after a refund doesn't make up for it.
+    for (const Job& then : refundsSince(job, payment.at)) left = std::min(left, held(then));
     if (isOwed(payment.amount - left)) throw ShopError(tr("This payment has already been given back."));
     requireOpenDay(payment);
     // Taking back what was given back takes it from where it went.

@@ -276,6 +276,19 @@ TEST_F(StoreMoney, APaymentThatWasGivenBackStays) {
     EXPECT_DOUBLE_EQ(balance(job), 30);
 }
 
+TEST_F(StoreMoney, APaymentThatWasGivenBackStaysOnceTheJobIsPaidAgain) {
+    const QString job = jobFor(60);
+    store->issueInvoice(job);
+    store->addPayment(job, paying(60, "Card"));
+    store->creditJob(job, crediting(60, Settlement::refund));
+    store->issueInvoice(job);
+    store->addPayment(job, paying(60, "Cash"));
+    const Payment givenBack = store->job(job)->payments[0], last = store->job(job)->payments[1];
+    EXPECT_THROW(store->removePayment(job, givenBack.id), ShopError) << "the card would have paid out what it never took";
+    store->removePayment(job, last.id);
+    EXPECT_DOUBLE_EQ(balance(job), 60);
+}
+
 TEST_F(StoreMoney, PointsAreTakenBackAsTheyWereEarned) {
     const auto points = [&] { return store->customer(customerId)->points; };
     const QString before = jobFor(10);
@@ -392,8 +405,12 @@ TEST_F(StoreMoney, APaymentOfACombinedInvoiceIsSpreadWithoutLosingACent) {
         double step, amount;
         QList<double> left;
     } cases[] = {
-        {{100, 50, 30}, 0, 120, {0, 30, 30}}, {{100, 50, 30}, 0, 200, {0, 0, -20}}, {{33.333, 33.333, 33.333}, 0, 99.99, {0, 0, 0}},
-        {{60, 39.70}, 0.5, 99.50, {0, 0}},    {{99.50, 0.20}, 0.5, 99.50, {0, 0}},  {{60, 39.70}, 1, 100, {0, 0}},
+        {{100, 50, 30}, 0, 120, {0, 30, 30}},
+        {{100, 50, 30}, 0, 200, {0, 0, -20}},
+        {{33.333, 33.333, 33.333}, 0, 99.99, {0, 0, 0}},
+        {{60, 39.70}, 0.5, 99.50, {0, 0}},
+        {{99.50, 0.20}, 0.5, 99.50, {0, 0}},
+        {{60, 39.70}, 1, 100, {0, 0}},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.amount);
