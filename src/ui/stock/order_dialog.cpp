@@ -1,6 +1,7 @@
 #include "ui/stock/order_dialog.h"
 
 #include <QScopeGuard>
+#include <QTimer>
 
 #include "messaging/message_links.h"
 #include "models/format.h"
@@ -100,12 +101,12 @@ View OrderDialog::build() {
     const auto sum = [&] {
         return Text{tr("Expected total {amount}", {{"amount", fmtMoney(total)}}), type::label}.align(Qt::AlignRight);
     };
-    Views lines;
-    for (int i = 0; i < m_lines.size(); ++i) lines.push_back(lineRow(i));
+    const auto line = [this](int index) { return index < m_lines.size() ? lineRow(index) : View(Column{}); };
+    const LazyList lines{int(m_lines.size()), line, 54, 10};
     return DialogFrame{tr("Order {number}", {{"number", order.number}}),
                        Column{{Pill{label(order.status), orderColor(order.status)}.align(Qt::AlignLeft), people(),
                                Column{{SectionTitle{tr("Items"), when(isDraft() && !m_isSending, add)},
-                                       when(m_lines.isEmpty(), none), Column{std::move(lines), 10}},
+                                       when(m_lines.isEmpty(), none), lines},
                                       0},
                                when(total > 0, sum),
                                Field{.value = &(*m_texts)[&PurchaseOrder::notes],
@@ -170,7 +171,8 @@ View OrderDialog::quantity(int index) {
     const auto take = [this, index](const QString& typed) {
         if (const int qty = typed.trimmed().toInt(); qty > 0) setQty(index, qty);
     };
-    return Field{.value = &text, .label = tr("Quantity"), .input = Input::Number, .onChanged = take, .maxLength = 5, .onlyDigits = true}
+    return Field{
+        .value = &text, .label = tr("Quantity"), .input = Input::Number, .onChanged = take, .maxLength = 5, .onlyDigits = true}
         .width(qRound(96 * textScale()))
         .enabled(!m_isSending);
 }
@@ -239,7 +241,7 @@ void OrderDialog::addOne(const PriceItem& item) {
     TextValue& supplier = (*m_texts)[&PurchaseOrder::supplier];
     if (supplier.isBlank() && !item.supplier.isEmpty()) supplier.setText(item.supplier);
     rebuild();
-    reveal(keyOf(int(index)));
+    revealLine(this, int(index));
 }
 
 Flow OrderDialog::pickExpected() {
@@ -373,6 +375,12 @@ Flow OrderDialog::receive() {
 }
 
 }  // namespace
+
+void revealLine(Screen* dialog, int row) {
+    QTimer::singleShot(50, dialog, [dialog, row] {
+        for (LazyListWidget* lines : allIn<LazyListWidget>(*dialog)) lines->reveal(row);
+    });
+}
 
 Task<> showOrderDialog(Caller from, PurchaseOrder order) { co_await showDialog<OrderDialog>(from, std::move(order)); }
 

@@ -47,16 +47,17 @@ void ReceiveDialog::show(const QList<OrderLine>& lines) {
 }
 
 View ReceiveDialog::build() {
-    Views rows;
-    for (const auto& [line, value] : m_arrived) rows.push_back(row(line));
+    QList<int> lines;
+    for (const auto& [line, value] : m_arrived) lines << line;
+    const auto row = [this](int line) { return m_arrived.contains(line) ? this->row(line) : View(Column{}); };
     const auto arrived = units();
     const bool isAny = std::ranges::any_of(arrived, [](const auto& entry) { return entry.second > 0; });
-    const bool isMore =
-        std::ranges::any_of(m_arrived, [this](const auto& entry) { return toWhole(entry.second->text()) > stillToCome(m_lines[entry.first]); });
+    const bool isMore = std::ranges::any_of(
+        m_arrived, [this](const auto& entry) { return toWhole(entry.second->text()) > stillToCome(m_lines[entry.first]); });
     return DialogFrame{
         tr("What arrived?"),
         Column{{Text{tr("Change the numbers if the delivery was short. The rest stays on order."), type::body, color::dim},
-                Column{std::move(rows), 8},
+                lazyRows(lines, row, 48, 8),
                 when(isMore,
                      [] {
                          return Callout{"warning", ::tr("Only what was ordered is booked here. Add the rest as a purchase.")};
@@ -76,8 +77,13 @@ View ReceiveDialog::row(int line) {
                       .suffix = "/" + QString::number(stillToCome(ordered)),
                       .onlyDigits = true,
                       .autofocus = line == m_arrived.begin()->first};
-    return Row{{Text{.text = ordered.description, .maxLines = 2}.expand(), View(count).width(110)}, 12}.key(
-        QString::number(line));
+    const bool isGone = !ordered.itemId.isEmpty() && !store().item(ordered.itemId);
+    const auto gone = [] {
+        return Text{::tr("No longer in the price list, so it doesn't go into stock."), type::small, color::warn};
+    };
+    return Row{{Column{{Text{.text = ordered.description, .maxLines = 2}, when(isGone, gone)}, 2}.expand(), View(count).width(110)},
+               12}
+        .key(QString::number(line));
 }
 
 /// Somebody may have entered the supplier's invoice before anybody booked the delivery.
@@ -101,6 +107,7 @@ std::map<int, int> ReceiveDialog::units() const {
 bool ReceiveDialog::goTo(const PriceItem& item) {
     const auto found = std::ranges::find_if(m_arrived, [&](const auto& entry) { return m_lines[entry.first].itemId == item.id; });
     if (found == m_arrived.end()) return false;
+    revealLine(this, int(std::distance(m_arrived.begin(), found)));
     found->second->focusAll();
     return true;
 }

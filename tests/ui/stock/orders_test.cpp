@@ -198,6 +198,24 @@ TEST_F(Orders, stayDraftsUntilTheyAreSent) {
     EXPECT_EQ(order().status, OrderStatus::draft);
 }
 
+/// A price list of thousands was imported, and all of it is to be ordered.
+TEST_F(Orders, ofThousandLinesOpenAtOnce) {
+    PurchaseOrder order = draft();
+    for (int i = 0; i < 1000; ++i) order.lines << OrderLine{.description = "Part " + QString::number(i)};
+    store->saveOrder(order);
+    open(order);
+    EXPECT_TRUE(drive::shows(desk, "Part 2"));
+    EXPECT_LT(allIn<FieldWidget>(desk).size(), 100);
+    drive::click(desk, "Close");
+
+    store->markOrderSent(order.id);
+    store->deleteItem("battery");
+    start(receive(&desk, order.id));
+    EXPECT_TRUE(drive::shows(desk, "No longer in the price list, so it doesn't go into stock."));
+    EXPECT_LT(allIn<FieldWidget>(desk).size(), 100);
+    drive::grab(desk, "receive_deleted");
+}
+
 TEST_F(Orders, goOutUnderTheirRealNumberOnly) {
     struct Member : MemberClient {
         QString nextTempNumber() override { return "T-1"; }
