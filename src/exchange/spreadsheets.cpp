@@ -192,22 +192,23 @@ public:
         const auto reason = [](const Row& r) {
             return r.note ? r.note->reason : r.isVoid() ? r.sale->voidReason : QString();
         };
-        return tableOf<Row>({{tr("Date"), [](const Row& r) { return dateText(r.at()); }},
-                             {tr("Time"), [](const Row& r) { return timeText(r.at()); }},
-                             {tr("Receipt"), [](const Row& r) { return r.note ? r.note->number : r.sale->number; }},
-                             {tr("Type"), type},
-                             {tr("Items"), items},
-                             {tr("Net"), amount(&Totals::net)},
-                             {m_taxName, amount(&Totals::tax)},
-                             {tr("Total"), amount(&Totals::gross)},
-                             {tr("Cash rounding"), [=](const Row& r) { return csvNum(r.sign * rounding(r)); }},
-                             {tr("Paid"), [=](const Row& r) { return csvNum(r.sign * paid(r)); }},
-                             {tr("{tax} rate %", m_tax), [](const Row& r) { return rateText(r.totals().rate); }},
-                             {tr("Payment"), [this](const Row& r) { return method(r.note ? r.note->refundMethod : r.sale->method); }},
-                             {tr("Customer"), [this](const Row& r) { return customer(r.sale->customerId, r.sale->customerName); }},
-                             {tr("Refund reason"), reason},
-                             currency<Row>()},
-                            entries);
+        return tableOf<Row>(
+            {{tr("Date"), [](const Row& r) { return dateText(r.at()); }},
+             {tr("Time"), [](const Row& r) { return timeText(r.at()); }},
+             {tr("Receipt"), [](const Row& r) { return r.note ? r.note->number : r.sale->number; }},
+             {tr("Type"), type},
+             {tr("Items"), items},
+             {tr("Net"), amount(&Totals::net)},
+             {m_taxName, amount(&Totals::tax)},
+             {tr("Total"), amount(&Totals::gross)},
+             {tr("Cash rounding"), [=](const Row& r) { return csvNum(r.sign * rounding(r)); }},
+             {tr("Paid"), [=](const Row& r) { return csvNum(r.sign * paid(r)); }},
+             {tr("{tax} rate %", m_tax), [](const Row& r) { return rateText(r.totals().rate); }},
+             {tr("Payment"), [this](const Row& r) { return method(r.note ? r.note->refundMethod : r.sale->method); }},
+             {tr("Customer"), [this](const Row& r) { return customer(r.sale->customerId, r.sale->customerName); }},
+             {tr("Refund reason"), reason},
+             currency<Row>()},
+            entries);
     }
 
     QString creditNotes() const {
@@ -364,6 +365,7 @@ QCoro::Task<QStringList> writeSpreadsheets(const AppStore& store, QString direct
     const QDir folder(QDir(directory).filePath("Export " + dateText(now) + ' ' + timeText(now).remove(':')));
     const auto shop = store.copy();
     co_return co_await onWorker([&] {
+        const Fmt::Scope formats(shop->settings());  // all files in one style, whatever is set meanwhile
         const QList<Spreadsheet> sheets = buildSpreadsheets(*shop);
         if (!QDir().mkpath(folder.path())) throw FileError(folder.path(), qt_error_string());
         QStringList paths;
