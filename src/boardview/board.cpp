@@ -191,7 +191,8 @@ void BoardBuilder::sizePins() {
 void BoardBuilder::turnOver() {
     const ChipCount top = countChips(BoardSide::top), bottom = countChips(BoardSide::bottom);
     if (top.right + top.wrong + bottom.right + bottom.wrong < 5) return;
-    const bool topTurns = (top.tells() ? top : bottom).mostAreWrong(), bottomTurns = (bottom.tells() ? bottom : top).mostAreWrong();
+    const bool topTurns = (top.tells() ? top : bottom).mostAreWrong(),
+               bottomTurns = (bottom.tells() ? bottom : top).mostAreWrong();
     if (topTurns) mirror(false);
     if (topTurns != bottomTurns) mirror(true);
 }

@@ -8,5 +8,5 @@ QList<CheckResult> pcChecks(const boost::json::object& facts, DateTime now = Dat
 /// What identifies the PC, for its record.
 OrderedMap<QString> pcProfile(const boost::json::object& facts);
 /// A check that the program made by itself. What only informs has no weight.
-CheckResult automatedCheck(const QString& key, const QString& category, const QString& label, CheckStatus status, const QString& detail,
-                           int weight = 2);
+CheckResult automatedCheck(const QString& key, const QString& category, const QString& label, CheckStatus status,
+                           const QString& detail, int weight = 2);

@@ -97,7 +97,8 @@ void findHouseNumber(const Table& table, QList<HeadingMatch<CustomerImport::Fiel
     using enum CustomerImport::Field;
     for (qsizetype column = 1; column < table[0].size(); ++column) {
         const Heading heading = headingOf(table[0][column]);
-        if (matches[column - 1].field == address && matches[column].field == ignore && heading.unknown == 0 && heading.meanings == QSet{Meaning::number})
+        if (matches[column - 1].field == address && matches[column].field == ignore && heading.unknown == 0 &&
+            heading.meanings == QSet{Meaning::number})
             matches[column].field = houseNumber;
     }
 }

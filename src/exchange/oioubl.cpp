@@ -128,14 +128,15 @@ Xml taxScheme() { return {"cac:TaxScheme", {{"cbc:ID", "63", idScheme("taxscheme
 
 Xml taxTotal(const Bill& bill, double taxable, double tax) {
     const QString category = bill.totals.rate > 0 ? "StandardRated" : "ZeroRated";
-    return {
-        "cac:TaxTotal",
-        {amount("cbc:TaxAmount", bill, tax),
-         {"cac:TaxSubtotal",
-          {amount("cbc:TaxableAmount", bill, taxable),
-           amount("cbc:TaxAmount", bill, tax),
-           {"cac:TaxCategory",
-            {{"cbc:ID", category, idScheme("taxcategoryid-1.1")}, {"cbc:Percent", plainNumber(bill.totals.rate)}, taxScheme()}}}}}};
+    return {"cac:TaxTotal",
+            {amount("cbc:TaxAmount", bill, tax),
+             {"cac:TaxSubtotal",
+              {amount("cbc:TaxableAmount", bill, taxable),
+               amount("cbc:TaxAmount", bill, tax),
+               {"cac:TaxCategory",
+                {{"cbc:ID", category, idScheme("taxcategoryid-1.1")},
+                 {"cbc:Percent", plainNumber(bill.totals.rate)},
+                 taxScheme()}}}}}};
 }
 
 Xml monetaryTotal(const Bill& bill) {

@@ -54,7 +54,8 @@ struct Codec<PurchaseOrder> {
         field("expectedAt", &PurchaseOrder::expectedAt, OmitDefault), field("purchaseIds", &PurchaseOrder::purchaseIds));
     static void finish(PurchaseOrder& order, const boost::json::object&) {
         // Each of two PCs may have booked a part of what was left; and an earlier version took a corrected delivery for none.
-        if (isOpen(order.status) && !order.purchaseIds.isEmpty() && order.outstanding() == 0) order.status = OrderStatus::received;
+        if (isOpen(order.status) && !order.purchaseIds.isEmpty() && order.outstanding() == 0)
+            order.status = OrderStatus::received;
     }
 };
 TL_CODEC(PurchaseOrder)

@@ -50,7 +50,8 @@ QList<Sheet> sheetsOf(const FinishedDocument& document, QSizeF paper) {
         const double scale = std::min({1.0, widthFits, isRoll ? 1.0 : heightFits});
         const double left = (paper.width() - own.width() * scale) / 2;
         // A rounded page size is no reason for one more sheet.
-        for (double done = 0; done < own.height() * scale - 2; done += paper.height()) sheets.append({page, {left, -done}, scale});
+        for (double done = 0; done < own.height() * scale - 2; done += paper.height())
+            sheets.append({page, {left, -done}, scale});
     }
     return sheets;
 }

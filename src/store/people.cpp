@@ -154,7 +154,8 @@ QCoro::Task<bool> AppStore::checkRecoveryCode(QString code) {
     const auto here = alive();
     const QString stored = settings().recoveryHash;
     if (stored.isEmpty() || recoveryWait() > seconds(0)) co_return false;
-    const QString hash = co_await onWorker([salt = settings().recoverySalt, plain = plainCode(code)] { return hashPin(salt, plain); });
+    const QString hash =
+        co_await onWorker([salt = settings().recoverySalt, plain = plainCode(code)] { return hashPin(salt, plain); });
     co_return (here && countAttempt(kRecovery, sameHash(hash, stored), waitAfterRecovery));
 }
 

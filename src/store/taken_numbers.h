@@ -53,7 +53,8 @@ public:
 private:
     template <class T>
     void follow(Records<T>& known, const Records<T>& now) {
-        known.follow(now, [&](int i) { eachNumber(now.at(i), [this](NumberKind, const QString& number) { m_numbers << number; }); });
+        known.follow(now,
+                     [&](int i) { eachNumber(now.at(i), [this](NumberKind, const QString& number) { m_numbers << number; }); });
     }
 
     ShopData m_data;

@@ -151,7 +151,8 @@ void JsonWriter::value(double number) {
 void JsonWriter::value(const DateTime& moment) {
     // In autumn the clocks show an hour twice, and a text without a zone means the first one.
     const DateTime::Parts p = moment.parts();
-    const bool isClear = moment.isUtc() || DateTime::local(p.year, p.month, p.day, p.hour, p.minute, p.second, p.micros) == moment;
+    const bool isClear =
+        moment.isUtc() || DateTime::local(p.year, p.month, p.day, p.hour, p.minute, p.second, p.micros) == moment;
     char text[DateTime::IsoSize];
     const char* const end = (isClear ? moment : moment.toUtc()).writeIso(text);
     value(std::string_view(text, end));

@@ -58,7 +58,9 @@ TEST(MeterFrames, eachFrameIsReadAsTheDisplayShowsIt) {
         if (!reading) reading = readWordFrame(bytes);
         ASSERT_TRUE(reading) << line.toStdString();
         ++frames;
-        const QString shown = reading->overload ? "OL" : reading->value ? QString::number(*reading->value, 'f', reading->shownDecimals()) : "–";
+        const QString shown = reading->overload ? "OL"
+                              : reading->value  ? QString::number(*reading->value, 'f', reading->shownDecimals())
+                                                : "–";
         EXPECT_EQ(shown, fields[1]) << line.toStdString();
         if (reading->value || reading->overload) EXPECT_EQ(reading->unit, fields[2]) << line.toStdString();
     }

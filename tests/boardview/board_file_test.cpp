@@ -145,7 +145,8 @@ TEST(BoardFile, whatCannotBeReadIsSaid) {
         {{"", "a.brd"}, "not a board file"},
     };
     for (const auto& [file, said] : refused)
-        EXPECT_TRUE(error(file.first, file.second).contains(said)) << said << ": " << error(file.first, file.second).toStdString();
+        EXPECT_TRUE(error(file.first, file.second).contains(said))
+            << said << ": " << error(file.first, file.second).toStdString();
 }
 
 /// Real boards lie beside the checkout of whoever works on this.

@@ -139,7 +139,8 @@ TEST(Oioubl, TheTotalIsWhatTheCustomerOwesToTheCent) {
 
 TEST(Oioubl, EvenTwoCentsHoldTheTaxThatAuthoritiesExpect) {
     const Customer customer = school();
-    const Read invoice(buildOioublInvoice(invoicedJob({{.description = "Screw", .qty = 1, .unitPrice = 0.02}}), &customer, danishShop()));
+    const Read invoice(
+        buildOioublInvoice(invoicedJob({{.description = "Screw", .qty = 1, .unitPrice = 0.02}}), &customer, danishShop()));
     EXPECT_EQ(invoice["LegalMonetaryTotal/TaxExclusiveAmount"], QStringList("0.01"));
     EXPECT_EQ(invoice["LegalMonetaryTotal/LineExtensionAmount"], QStringList("0.01"));
     EXPECT_EQ(invoice["InvoiceLine/LineExtensionAmount"], QStringList("0.01"));

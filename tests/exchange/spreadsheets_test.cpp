@@ -61,8 +61,9 @@ TEST_F(Spreadsheets, anInvoiceThatWasCreditedStaysBesideItsCreditNote) {
 
 TEST_F(Spreadsheets, aSalesColumnsAddUp) {
     store->updateSettings([](AppSettings& s) { s.cashRounding = 0.5; });
-    const Sale sale = store->createSale({{.description = "Pin", .qty = 1, .unitPrice = 4.995}, {.description = "Case", .qty = 1, .unitPrice = 79.95}},
-                                        "Kontant");  // as it was written while the program spoke Danish
+    const Sale sale = store->createSale(
+        {{.description = "Pin", .qty = 1, .unitPrice = 4.995}, {.description = "Case", .qty = 1, .unitPrice = 79.95}},
+        "Kontant");  // as it was written while the program spoke Danish
     store->creditSale(sale.id, {.quantities = {{1, 1}}, .reason = "Broken", .settlement = Settlement::refund});
     const QStringList lines = linesOf("counter-sales.csv");
     EXPECT_FALSE(lines.filter("84,95;0,05;85,00;20,0;Cash").isEmpty()) << lines.join('\n').toStdString();

@@ -123,8 +123,9 @@ TEST(TableReader, RefusesWhatIsNoTable) {
     const QByteArray lastCell = QByteArray(16'383, ';') + "x\n";
     EXPECT_EQ(refusal("wide.csv", lastCell.repeated(306)), "The file is too large to import.");
     for (const QByteArray within : {"<c><is>", "<c><v>", "<x>"})
-        EXPECT_TRUE(refusal("deep.xlsx", zipOf({{"xl/worksheets/sheet1.xml", row + within + QByteArray("<r>").repeated(200'000)}}))
-                        .startsWith("This is not an Excel workbook"));
+        EXPECT_TRUE(
+            refusal("deep.xlsx", zipOf({{"xl/worksheets/sheet1.xml", row + within + QByteArray("<r>").repeated(200'000)}}))
+                .startsWith("This is not an Excel workbook"));
 }
 
 }  // namespace

@@ -139,7 +139,8 @@ TEST_F(Report, creditNotesChangeNoMonthBefore) {
     const auto taxOf = [&](DateTime month) { return MonthlyReports().of(*store, month, 1).first().tax(); };
     const double before = taxOf(may);
     setNow(june);
-    for (int i = 0; i < 3; ++i) store->creditJob(job, {.quantities = {{0, 1}}, .reason = "Wrong", .settlement = Settlement::refund});
+    for (int i = 0; i < 3; ++i)
+        store->creditJob(job, {.quantities = {{0, 1}}, .reason = "Wrong", .settlement = Settlement::refund});
     ASSERT_TRUE(store->job(job)->invoiceNumber.isEmpty());
     EXPECT_NEAR(taxOf(may), before, kCent) << "three notes round their tax three times";
 }

@@ -181,7 +181,8 @@ TEST_F(MessageTemplates, AskForTheWholeInvoiceThatTheyName) {
     const Job& second = *store->job(jobs.last());
     const QString both = fmtMoney(second.totals(store->settings()).gross * 1.5);
     EXPECT_EQ(fillMessage("{invoice}: {balance}", second, *store), second.invoiceNumber + ": " + both);
-    EXPECT_EQ(fillMessage("{job}: {balance}", second, *store), second.number + ": " + fmtMoney(second.balance(store->settings())));
+    EXPECT_EQ(fillMessage("{job}: {balance}", second, *store),
+              second.number + ": " + fmtMoney(second.balance(store->settings())));
 }
 
 TEST_F(MessageTemplates, RemindOfAnAppointment) {

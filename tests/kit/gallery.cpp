@@ -42,9 +42,10 @@ private:
                      Row{{CheckBox{"Print receipt", true, [](bool) {}}, CheckBox{"By post", false, [](bool) {}}}},
                      Wrap{{Chip{"Case", true, nothing}, Chip{"Charger", false, nothing},
                            Chip{"SIM card", false, nothing, "sim_card"}, Chip{"Disabled", false, {}}}},
-                     Segmented<Shipping>{Shipping::Express,
-                                      {{Shipping::Normal, "Normal"}, {Shipping::Express, "Express"}, {Shipping::Overnight, "Overnight"}},
-                                      [](Shipping) {}},
+                     Segmented<Shipping>{
+                         Shipping::Express,
+                         {{Shipping::Normal, "Normal"}, {Shipping::Express, "Express"}, {Shipping::Overnight, "Overnight"}},
+                         [](Shipping) {}},
                      TabBar{{"Overview", "Check-in", "Money"}, 0, [](int) {}}});
     }
     View fields() {
@@ -55,7 +56,8 @@ private:
              Field{.value = &price, .label = "Price", .input = Input::Number, .suffix = "EUR"},
              Field{.value = &notes, .label = "Problem", .lines = 3},
              Field{.value = &wrong, .label = "E-mail", .error = "Type a full address."},
-             Picker<Shipping>{"Speed", Shipping::Normal, {{Shipping::Normal, "Normal"}, {Shipping::Express, "Express"}}, [](Shipping) {}},
+             Picker<Shipping>{
+                 "Speed", Shipping::Normal, {{Shipping::Normal, "Normal"}, {Shipping::Express, "Express"}}, [](Shipping) {}},
              Picker<Shipping>{"Nothing chosen", {}, {{Shipping::Normal, "Normal"}}, [](Shipping) {}}});
     }
     View texts() {

@@ -104,7 +104,8 @@ TEST_F(Hand, aDialogOfTheSystemGetsAllThatIsTyped) {
 struct Pace {
     int key, halt, pause;
 };
-constexpr Pace paces[]{{0, 0, 0}, {1, 0, 150}, {10, 0, 70}, {40, 0, 150}, {60, 0, 150}, {10, 90, 0}, {10, 300, 150}, {150, 300, 150}};
+constexpr Pace paces[]{{0, 0, 0},    {1, 0, 150}, {10, 0, 70},    {40, 0, 150},
+                       {60, 0, 150}, {10, 90, 0}, {10, 300, 150}, {150, 300, 150}};
 
 TEST_F(Hand, everyScannerIsKnownByItsPace) {
     quint64 time = 1'000'000'000;
@@ -118,7 +119,8 @@ TEST_F(Hand, everyScannerIsKnownByItsPace) {
                 for (int i = 0; i < code.size(); ++i) {
                     // A double digit that comes so fast is told as a key held down.
                     const bool repeats = pace.key <= 1 && i && code[i] == code[i - 1];
-                    drive::pressAt(time += i == late && pace.halt ? pace.halt : pace.key, till, code[i].unicode(), code[i], repeats);
+                    drive::pressAt(time += i == late && pace.halt ? pace.halt : pace.key, till, code[i].unicode(), code[i],
+                                   repeats);
                 }
                 drive::pressAt(time += pace.pause, till, Qt::Key_Return, "\r");
                 drive::settle();
@@ -519,7 +521,8 @@ TEST(HastyHand, typesOnWhereEnterLeads) {
     drive::show(screen, {600, 500});
     drive::find(screen, "Name")->setFocus();
     quint64 time = 700'000;
-    for (const QChar sign : QString("A\r12")) drive::pressAt(time += 150, screen, sign == '\r' ? Qt::Key_Return : sign.unicode(), sign, false, 60);
+    for (const QChar sign : QString("A\r12"))
+        drive::pressAt(time += 150, screen, sign == '\r' ? Qt::Key_Return : sign.unicode(), sign, false, 60);
     EXPECT_EQ(screen.name.text(), "A");
     EXPECT_EQ(screen.cash.text(), "12");
 }
@@ -542,10 +545,11 @@ class Lines : public Screen {
 public:
     View build() override {
         Views rows;
-        for (int i = 0; i < lines.size(); ++i) rows.push_back(Row{{Text{lines[i]}.expand(), IconButton{"delete", "Remove", [this, i] {
-                                                                       lines.removeAt(i);
-                                                                       rebuild();
-                                                                   }}}});
+        for (int i = 0; i < lines.size(); ++i)
+            rows.push_back(Row{{Text{lines[i]}.expand(), IconButton{"delete", "Remove", [this, i] {
+                                                                        lines.removeAt(i);
+                                                                        rebuild();
+                                                                    }}}});
         return Column{std::move(rows)};
     }
     QStringList lines{"One", "Two", "Three", "Four"};
@@ -690,10 +694,11 @@ public:
             on = now;
             rebuild();
         };
-        return DialogFrame{"Choices",
-                           Panel{Column{{Switch{"Header", on, turn}, Chip{"Private", true, [] { FAIL() << "it is chosen already"; }},
-                                         Field{nullptr, "Name"}}}},
-                           {Button{"Save", [this] { ++*m_saved; }}}};
+        return DialogFrame{
+            "Choices",
+            Panel{Column{{Switch{"Header", on, turn}, Chip{"Private", true, [] { FAIL() << "it is chosen already"; }},
+                          Field{nullptr, "Name"}}}},
+            {Button{"Save", [this] { ++*m_saved; }}}};
     }
     bool on = true;
 

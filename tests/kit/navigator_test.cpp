@@ -110,7 +110,8 @@ TEST_F(Over, aCoveredPageWaitsWithWhatChangedElsewhere) {
     home.rebuildWhenSeen();
     drive::settle();
     const auto isBuilt = [&] {
-        return std::ranges::any_of(home.findChildren<QWidget*>(), [](QWidget* widget) { return widget->accessibleName() == "Third"; });
+        return std::ranges::any_of(home.findChildren<QWidget*>(),
+                                   [](QWidget* widget) { return widget->accessibleName() == "Third"; });
     };
     EXPECT_FALSE(isBuilt());
     const auto dialog = confirm(&home, {.title = "Sure?"});

@@ -74,7 +74,9 @@ TEST(View, manyChangesInOneTurnBuildOnce) {
 }
 
 TEST(View, anOpenScreenMakesRoomForLargerText) {
-    Shown screen([] { return Column{{Text{"Ready"}.width(int(100 * textScale())).name("label"), InfoRow{"Phone", "20 30 40 50"}}}; });
+    Shown screen([] {
+        return Column{{Text{"Ready"}.width(int(100 * textScale())).name("label"), InfoRow{"Phone", "20 30 40 50"}}};
+    });
     drive::show(screen);
     const int phone = find(screen, "Phone")->width();
     setTextScale(1.5);
@@ -188,7 +190,8 @@ TEST(Layout, whatStandsBesideAFieldIsInLineWithItsFrame) {
     const auto field = [&] { return Field{.value = &text, .label = "Name", .help = "What the customer is called"}; };
     const auto button = [] { return Button{"Go", [] {}}; };
     const auto middle = [](QWidget* widget) { return widget->mapToGlobal(widget->rect().center()).y(); };
-    for (const View& row : {View(Row{{field().expand(), button()}}), View(Wrap{{field(), button()}}), View(ResponsiveGrid{{field(), button()}})}) {
+    for (const View& row :
+         {View(Row{{field().expand(), button()}}), View(Wrap{{field(), button()}}), View(ResponsiveGrid{{field(), button()}})}) {
         Shown screen([&] { return Column{{row}}; });
         drive::show(screen, {600, 300});
         EXPECT_NEAR(middle(drive::findField(screen, "Name")), middle(find(screen, "Go")), 1);
@@ -197,7 +200,9 @@ TEST(Layout, whatStandsBesideAFieldIsInLineWithItsFrame) {
 
 TEST(Layout, fieldsStandBelowEachOtherBeforeTheirLabelsAreCut) {
     TextValue first, second;
-    Shown screen([&] { return Column{{ResponsiveGrid{{Field{&first, "Charged when a quote is declined, in EUR"}, Field{&second, "City"}}, 150}}}; });
+    Shown screen([&] {
+        return Column{{ResponsiveGrid{{Field{&first, "Charged when a quote is declined, in EUR"}, Field{&second, "City"}}, 150}}};
+    });
     const auto areBeside = [&] { return drive::findField(screen, "City")->mapTo(&screen, QPoint()).x() > screen.width() / 2; };
     drive::show(screen, {800, 300});
     EXPECT_TRUE(areBeside());

@@ -995,7 +995,9 @@ TEST_F(StayInStep, AMemberWithoutItsDataGetsAllOfIt) {
 TEST_F(StayInStep, TakesTheNewestOfOnePushAndRefusesWhatIsNoRecord) {
     const QByteArray item = RecordTexts(main->data()).find({"items", "cable"});
     const qint64 base = main.journal->lastSeq();
-    const auto with = [&](int stock) { return QByteArray(item).replace("\"stock\":10", "\"stock\":" + QByteArray::number(stock)); };
+    const auto with = [&](int stock) {
+        return QByteArray(item).replace("\"stock\":10", "\"stock\":" + QByteArray::number(stock));
+    };
     QList<RecordChange> changes;
     for (int stock : {9, 8, 7})
         changes << RecordChange{.key = {"items", "cable"}, .json = with(stock), .base = base, .at = DateTime::now()};

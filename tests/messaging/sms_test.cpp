@@ -44,7 +44,8 @@ TEST_F(Sms, SpeaksTheFormOfEachProvider) {
     EXPECT_EQ(failedText(shopWith("gatewayapi-eu")), "");
     EXPECT_EQ(client.asked, QUrl("https://gatewayapi.eu/rest/mtsms"));
     EXPECT_TRUE(server.request.contains("Authorization: Token key\r\n"));
-    EXPECT_EQ(server.body(), R"({"sender":"Fixit","message":"Hi Zoë & co","encoding":"UCS2","recipients":[{"msisdn":4512345678}]})");
+    EXPECT_EQ(server.body(),
+              R"({"sender":"Fixit","message":"Hi Zoë & co","encoding":"UCS2","recipients":[{"msisdn":4512345678}]})");
 
     server.request.clear();
     AppSettings nameless = shopWith("gatewayapi");

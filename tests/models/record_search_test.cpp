@@ -75,7 +75,8 @@ TEST_F(ChangingRecords, AreFoundSortedAndGivenToTheirOwners) {
             const Pet& pet = pets.at(i);
             sorted.emplace_back(pet.name, -i);
             ASSERT_EQ(search.matches(i), pet.name.contains(typed, Qt::CaseInsensitive)) << step;
-            ASSERT_EQ(ownerOf[i] < 0 ? QString() : people.at(ownerOf[i]).id, people.contains(pet.ownerId) ? pet.ownerId : "") << step;
+            ASSERT_EQ(ownerOf[i] < 0 ? QString() : people.at(ownerOf[i]).id, people.contains(pet.ownerId) ? pet.ownerId : "")
+                << step;
         }
         std::ranges::sort(sorted, std::greater());
         std::vector<int> places;

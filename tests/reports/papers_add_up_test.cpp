@@ -119,7 +119,8 @@ QString PapersAddUp::repair() {
             break;
         case 8:
             if (const CombinedInvoice* shared = store->combinedInvoiceOf(job(id)))
-                store->payCombined(shared->id, paying(store->payableIn(method, amountOf(store->invoiceBalance(*shared))), method));
+                store->payCombined(shared->id,
+                                   paying(store->payableIn(method, amountOf(store->invoiceBalance(*shared))), method));
             break;
         case 9:
             store->giveBack(id, amountOf(job(id).returnable(store->settings())), method);

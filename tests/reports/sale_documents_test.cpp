@@ -137,8 +137,9 @@ TEST_F(SaleDocuments, TheDayReportCountsTheDrawer) {
     for (const auto& [counted, result] : counts) {
         day.countedCash = counted;
         const FinishedDocument report = dayReport(*store, day);
-        EXPECT_EQ(missingIn(linesOf(report.pdf()), {"Card 340,00 kr Cash 120,00 kr Mobile payment 80,00 kr Total 540,00 kr",
-                                                  "Cash taken 120,00 kr Paid out (purchases) -20,00 kr Expected in drawer 600,00 kr", result}),
+        EXPECT_EQ(missingIn(linesOf(report.pdf()),
+                            {"Card 340,00 kr Cash 120,00 kr Mobile payment 80,00 kr Total 540,00 kr",
+                             "Cash taken 120,00 kr Paid out (purchases) -20,00 kr Expected in drawer 600,00 kr", result}),
                   QStringList());
         EXPECT_EQ(report.fileName, "Day-report_2026-03-05.pdf");
         if (counted == 598) keepPicture(pictureOf(report.pdf(), 0, 150), "day-report");

@@ -8,7 +8,8 @@ namespace {
 using VerificationReport = StoreTest;
 
 DeviceReport phone() {
-    const ReportRow battery{"Battery health", "About 77%", RowStatus::attention}, root{"Root", "Root indicators found", RowStatus::fail};
+    const ReportRow battery{"Battery health", "About 77%", RowStatus::attention},
+        root{"Root", "Root indicators found", RowStatus::fail};
     return {.platform = "Android",
             .model = "Galaxy A52",
             .osVersion = "Android 14",
@@ -22,8 +23,9 @@ DeviceReport phone() {
 TEST_F(VerificationReport, saysWhatWasReadByWhomAndWhatIsWrong) {
     const QByteArray pdf = verificationReport(*store, phone(), "Mia").pdf();
     keepPages(pdf, "verification");
-    EXPECT_EQ(missingIn(textOf(pdf), {"Galaxy A52", "Android 14 · 128 GB · S/N R58N000AAAA", "1 problem found", "77%", "About 77% Attention",
-                                      "Root indicators found Problem", "Read over USB on 25.12.2026 09:05 by Mia."}),
+    EXPECT_EQ(missingIn(textOf(pdf),
+                        {"Galaxy A52", "Android 14 · 128 GB · S/N R58N000AAAA", "1 problem found", "77%", "About 77% Attention",
+                         "Root indicators found Problem", "Read over USB on 25.12.2026 09:05 by Mia."}),
               QStringList());
     DeviceReport usual = phone();
     const ReportRow row{"Serial number", "Check Settings › General › About › Parts and Service History", RowStatus::unknown};

@@ -35,7 +35,9 @@ TEST_F(Lookups, FindWhatBelongsToARecordAndToATime) {
                 ASSERT_TRUE(inTime.contains(&each)) << step;
             ASSERT_EQ(current.contains(&each), isOpen(each.status)) << step;
         }
-        const auto hasPhone = [&](const Customer& who) { return !phone.isEmpty() && digitsOf(who.phone).endsWith(digitsOf(phone).right(8)); };
+        const auto hasPhone = [&](const Customer& who) {
+            return !phone.isEmpty() && digitsOf(who.phone).endsWith(digitsOf(phone).right(8));
+        };
         const Customer* theirs = store->similarCustomers({.phone = phone}).value(0);
         ASSERT_EQ(theirs != nullptr, std::ranges::any_of(store->customers(), hasPhone)) << step;
         ASSERT_TRUE(!theirs || hasPhone(*theirs)) << step;

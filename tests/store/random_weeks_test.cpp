@@ -55,7 +55,8 @@ protected:
             EXPECT_TRUE(sameMoney(note.refundAmount, sale.amountPaid(store->settings()))) << "all of it comes back";
     }
     void buyParts() {
-        Purchase purchase{.date = DateTime::now() - days(below(4)), .supplier = "Parts Ltd", .taxRate = 25, .method = anyMethod()};
+        Purchase purchase{
+            .date = DateTime::now() - days(below(4)), .supplier = "Parts Ltd", .taxRate = 25, .method = anyMethod()};
         purchase.lines = {anyLine(), anyLine()};
         store->savePurchase(purchase);
         movePurchase(purchase, 1);
@@ -104,7 +105,8 @@ protected:
     void receive() {
         const PurchaseOrder order = oneOf(store->orders());
         std::map<int, int> units;
-        for (int i = 0; i < order.lines.size(); ++i) units[i] = below(std::max(0, order.lines[i].qty - order.lines[i].received) + 1);
+        for (int i = 0; i < order.lines.size(); ++i)
+            units[i] = below(std::max(0, order.lines[i].qty - order.lines[i].received) + 1);
         if (const auto purchase = store->receiveOrder(order.id, units, {})) movePurchase(*purchase, 1);
     }
     void buyIn() {
@@ -153,7 +155,8 @@ protected:
         for (const PurchaseOrder& order : store->orders()) {
             int received = 0, delivered = 0;
             for (const OrderLine& line : order.lines) received += line.received;
-            for (const QString& id : order.purchaseIds) delivered += int(sumOf(store->purchases().find(id)->lines, &LineItem::qty));
+            for (const QString& id : order.purchaseIds)
+                delivered += int(sumOf(store->purchases().find(id)->lines, &LineItem::qty));
             EXPECT_EQ(received, delivered);
             EXPECT_EQ(order.status == OrderStatus::received, order.outstanding() == 0);
         }

@@ -26,7 +26,8 @@ inline QList<Part> parts(int onTop, int below) {
         Part part{name, bottom, {}};
         for (int pin = 0; pin < 6; ++pin) {
             const int across = pin < 3 ? -40 : 40, along = pin < 3 ? 60 - 60 * pin : -60 + 60 * (pin - 3);
-            part.pins << Pin{at + QPointF(bottom ? -across : across, along), pin == 3 ? "GND" : QString("%1_%2").arg(name).arg(pin + 1)};
+            part.pins << Pin{at + QPointF(bottom ? -across : across, along),
+                             pin == 3 ? "GND" : QString("%1_%2").arg(name).arg(pin + 1)};
         }
         all << part;
     };
@@ -87,7 +88,8 @@ inline QByteArray brd(const Way& way) {
     int number = 0, count = 0;
     for (const Part& part : parts(way.onTop, way.below)) {
         ++number;
-        for (const Pin& pin : part.pins) pins += place(kept(pin.at, part.bottom, way)) + QString(" -99 %1 %2\n").arg(number).arg(pin.net);
+        for (const Pin& pin : part.pins)
+            pins += place(kept(pin.at, part.bottom, way)) + QString(" -99 %1 %2\n").arg(number).arg(pin.net);
         text += part.name + (part.bottom ? " 10 " : " 5 ") + QString::number(count += int(part.pins.size())) + '\n';
     }
     text += QString("... 5 %1\n").arg(count + 1);
@@ -167,7 +169,8 @@ inline QByteArray bvr1(const Way& way) {
                         .arg(pin.net);
         text += '\n';
     }
-    return (text + "<<Nail>>\nNail\tX\n7\t" + place(kept(testPoint, false, way), 1000, '\t') + "\t1\tA1\t(T)\t1\tGND\n").toLatin1();
+    return (text + "<<Nail>>\nNail\tX\n7\t" + place(kept(testPoint, false, way), 1000, '\t') + "\t1\tA1\t(T)\t1\tGND\n")
+        .toLatin1();
 }
 
 inline QByteArray bvr3(const Way& way) {
@@ -195,7 +198,8 @@ inline QByteArray cad(const Way& way) {
     QString text = "###Board Information\nBOARD made OFFSET x:0.0 y:0.0 ORIENTATION    0\nB_UNITS Inches\n";
     for (const Part& part : parts(way.onTop, way.below)) {
         const QString side = part.bottom ? "2" : "1";
-        text += QString("COMP %1 0000 made so8 - \n  0.1 0.1 %2 0\nC_PROP (DESC,\"made\")\nC_PIN %1-9 damaged\n").arg(part.name, side);
+        text += QString("COMP %1 0000 made so8 - \n  0.1 0.1 %2 0\nC_PROP (DESC,\"made\")\nC_PIN %1-9 damaged\n")
+                    .arg(part.name, side);
         int number = 0;
         for (const Pin& pin : part.pins)
             text += QString("C_PIN %1-%2 %3 1 %4 0 pad - \n /%5\n")
@@ -206,7 +210,8 @@ inline QByteArray cad(const Way& way) {
     return text.toLatin1();
 }
 
-inline const Format formats[] = {{"brd", brd, false},   {"brdEncoded", brdEncoded, false}, {"brd2", brd2, false}, {"bdv", bdv},
-                                 {"bdvEncoded", bdvEncoded}, {"bvr1", bvr1},                {"bvr3", bvr3},        {"cad", cad, true, false}};
+inline const Format formats[] = {{"brd", brd, false}, {"brdEncoded", brdEncoded, false}, {"brd2", brd2, false},
+                                 {"bdv", bdv},        {"bdvEncoded", bdvEncoded},        {"bvr1", bvr1},
+                                 {"bvr3", bvr3},      {"cad", cad, true, false}};
 
 }  // namespace made

@@ -76,8 +76,9 @@ TEST_F(L10nTest, TheNameOfATaxIsWrittenAsAWordWithinASentence) {
 
 TEST_F(L10nTest, RomanianCountsFromTwentyOnWithDe) {
     L10n::use("ro");
-    const std::pair<int, const char*> cases[] = {{0, "0 zile"},      {1, "1 zi"},       {19, "19 zile"},      {20, "20 de zile"},
-                                                 {90, "90 de zile"}, {101, "101 zile"}, {120, "120 de zile"}, {200, "200 de zile"}};
+    const std::pair<int, const char*> cases[] = {{0, "0 zile"},        {1, "1 zi"},         {19, "19 zile"},
+                                                 {20, "20 de zile"},   {90, "90 de zile"},  {101, "101 zile"},
+                                                 {120, "120 de zile"}, {200, "200 de zile"}};
     for (const auto& [count, expected] : cases) EXPECT_EQ(trn(count, "1 day", "{n} days"), expected);
     for (const auto& [days, expected] :
          {std::pair("2,5", "2,5 zile"), {"1.234", "1.234 de zile"}, {"5,0", "5,0 zile"}, {"20,0", "20,0 de zile"}})

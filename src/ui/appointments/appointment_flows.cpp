@@ -64,9 +64,10 @@ View ReminderDialog::build() {
     const QString address = known ? known->email.trimmed() : QString(), phone = known ? known->phone.trimmed() : QString();
     const auto unlessSending = [this](Action action) { return m_sending.isOn ? Action() : action; };
     const auto copy = [=, this] { this->copy(visit, reminder.text); };
-    const Action email = store().settings().emailReady()
-                             ? Action([=, this] { return sendEmail(visit, reminder, address); })
-                             : Action([=, this] { open(visit, reminder.text, emailUri(address, reminder.subject, reminder.text)); });
+    const Action email =
+        store().settings().emailReady()
+            ? Action([=, this] { return sendEmail(visit, reminder, address); })
+            : Action([=, this] { open(visit, reminder.text, emailUri(address, reminder.subject, reminder.text)); });
     const auto sms = [=, this] { open(visit, reminder.text, smsUri(phone, store().settings().countryCode, reminder.text)); };
     return DialogFrame{tr("Appointment reminder"),
                        Column{{selectable(reminder.text), m_sending.told()}, 12},
@@ -103,8 +104,8 @@ void ReminderDialog::open(const Appointment& visit, const QString& text, const Q
 Task<> ReminderDialog::sendEmail(Appointment visit, Reminder reminder, QString address) {
     store().requireWritable();
     return followMessage(
-        this, &m_sending, sendShopEmail(store().settings(), reminder.text, reminder.subject, address), [visit] { noteReminder(visit); },
-        tr("Email sent to {email}", {{"email", address}}));
+        this, &m_sending, sendShopEmail(store().settings(), reminder.text, reminder.subject, address),
+        [visit] { noteReminder(visit); }, tr("Email sent to {email}", {{"email", address}}));
 }
 
 }  // namespace

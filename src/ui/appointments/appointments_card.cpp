@@ -52,7 +52,8 @@ View appointmentRow(QWidget* page, const Appointment& visit, bool namesCustomer,
     const QString time = fmtTime(visit.at);
     const bool hasJob = !visit.jobId.isEmpty();  // and so the customer has come
     const auto remind = [&] {
-        return IconButton{"notifications", ::tr("Send a reminder"), [page, id = visit.id] { return remindAppointment(page, id); }};
+        return IconButton{"notifications", ::tr("Send a reminder"),
+                          [page, id = visit.id] { return remindAppointment(page, id); }};
     };
     return Row{
         {

@@ -35,7 +35,8 @@ protected:
             prefs.save();
             rebuild();
         };
-        const Options<BenchTool> tools{{BenchTool::camera, label(BenchTool::camera)}, {BenchTool::meter, label(BenchTool::meter)}};
+        const Options<BenchTool> tools{{BenchTool::camera, label(BenchTool::camera)},
+                                       {BenchTool::meter, label(BenchTool::meter)}};
         const Action snapshot = tool == BenchTool::camera ? Action([this] { return photograph(this, &m_bench); }) : Action();
         return BenchKeys{
             Panel{.child = Column{{Segmented<BenchTool>{tool, tools, choose}, benchTool(&m_bench, tool, BenchPlace::beside)}, 10},

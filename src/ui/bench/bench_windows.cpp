@@ -115,9 +115,10 @@ Task<bool> closeBenchWindows() {
 
 View benchTool(Bench* bench, BenchTool tool, BenchPlace place) {
     if (place != BenchPlace::window && isOut(tool))
-        return Column{{SectionTitle{label(tool)}, Text{::tr("This is open in its own window."), type::body, color::dim},
-                       OutlinedButton{::tr("Bring it back"), [tool] { return bringBack(tool); }, "call_received"}.align(Qt::AlignLeft)},
-                      10}
+        return Column{
+            {SectionTitle{label(tool)}, Text{::tr("This is open in its own window."), type::body, color::dim},
+             OutlinedButton{::tr("Bring it back"), [tool] { return bringBack(tool); }, "call_received"}.align(Qt::AlignLeft)},
+            10}
             .key("out " + label(tool));
     const View card = tool == BenchTool::meter ? meterCard(bench, place) : cameraCard(bench, place);
     if (place != BenchPlace::job) return card;

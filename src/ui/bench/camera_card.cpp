@@ -156,10 +156,11 @@ private:
         const int height =
             m_place == BenchPlace::window ? std::max(160, window()->height() - qRound(245 * textScale())) : wide * 9 / 16;
         const View picture = Sight{m_zoom}.name(tr("Camera{#bench}"));
-        return Column{{m_compares ? View(Row{{View(picture).expand(), goodBoard().expand()}, 2, Cross::Fill}.height(height))
-                                  : View(picture).height(height),
-                       oneLine(joined({m_caption, m_camera.isFrozen() ? tr("Frozen") : tr("Live"), pixels}), type::small, color::dim)},
-                      4};
+        return Column{
+            {m_compares ? View(Row{{View(picture).expand(), goodBoard().expand()}, 2, Cross::Fill}.height(height))
+                        : View(picture).height(height),
+             oneLine(joined({m_caption, m_camera.isFrozen() ? tr("Frozen") : tr("Live"), pixels}), type::small, color::dim)},
+            4};
     }
     View goodBoard() {
         const Device* device = store().device(m_bench->deviceId);

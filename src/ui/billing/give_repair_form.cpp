@@ -16,7 +16,9 @@ RepairFormData repairFormOf(const Job& job) {
     return repairFormData(job, store().settings(), customer ? customer->name : QString(), store().device(job.deviceId));
 }
 
-QString fillInText(const QStringList& fields) { return ::tr("Fill in before issuing: {fields}", {{"fields", fields.join(", ")}}); }
+QString fillInText(const QStringList& fields) {
+    return ::tr("Fill in before issuing: {fields}", {{"fields", fields.join(", ")}});
+}
 
 namespace {
 

@@ -119,7 +119,9 @@ View MoneyTab::balancePanel(const Job& job) {
         const QString due = job.dueDate() ? tr("due {date}", {{"date", fmtDate(*job.dueDate())}}) : QString();
         return dim(joined({tr("Invoice {number}", {{"number", job.invoiceNumber}}), issued, due}));
     };
-    const auto overdue = [] { return Row{{Icon{"warning", 18, color::error}, Text{tr("Overdue{#invoice}"), type::small, color::error}}}; };
+    const auto overdue = [] {
+        return Row{{Icon{"warning", 18, color::error}, Text{tr("Overdue{#invoice}"), type::small, color::error}}};
+    };
     const auto remind = [this] { return showMessageDialog(this, m_jobId, MessageKind::reminder); };
     const auto suggestion = [&] {
         const auto record = [this, deposit] { return recordPayment(this, m_jobId, deposit); };
@@ -189,9 +191,10 @@ View MoneyTab::quotePanel(const Job& job) {
                          !isChanged, tr("Customer said yes"), [this] { return approveQuoteFlow(this, m_jobId); }, "check"),
                      OutlinedButton{tr("Customer said no"), [this] { return declineQuoteFlow(this, m_jobId); }, "close"}};
     };
-    return titled(tr("1 · Quote"), when(job.quoteSentAt.has_value(), sentPill),
-                  {dim(quoteState(job)), Wrap{{when(isOnTheGo(job) && !isAnswered, sendQuote), when(job.awaitsAnswer(), answers)}},
-                   documentCard(m_jobId, JobDoc::quote, hasQuote)});
+    return titled(
+        tr("1 · Quote"), when(job.quoteSentAt.has_value(), sentPill),
+        {dim(quoteState(job)), Wrap{{when(isOnTheGo(job) && !isAnswered, sendQuote), when(job.awaitsAnswer(), answers)}},
+         documentCard(m_jobId, JobDoc::quote, hasQuote)});
 }
 
 // ---- invoice ---------------------------------------------------------------------------------
@@ -365,7 +368,8 @@ Flow MoneyTab::removePayment(QString paymentId) {
 View MoneyTab::handOverPanel(const Job& job) {
     const auto signature = [&] { return signedPaper({.file = store().mediaFile(job.collectionSignature)}).height(90); };
     const auto collected = [&] {
-        return Text{tr("Collected {date}", {{"date", fmtDateTime(job.completedAt.value_or(job.updatedAt))}}), type::small, color::good};
+        return Text{tr("Collected {date}", {{"date", fmtDateTime(job.completedAt.value_or(job.updatedAt))}}), type::small,
+                    color::good};
     };
     const auto collect = [&] {
         const QString name = job.byPost ? tr("Send back") : tr("Collect"), icon = job.byPost ? "local_shipping" : "how_to_reg";

@@ -257,8 +257,9 @@ Task<> CheckInPage::finishCheckIn(bool withSignature) {
     const bool complete = co_await saveCheckInMedia(jobId, m_form.photos, signature);
     if (!here) co_return;
     if (!complete)
-        snack(this, {.text = tr("The job is saved, but the photos or the signature could not be stored. Add them again on the job."),
-                     .stays = true});  // the papers are printed first, in a window above this one
+        snack(this,
+              {.text = tr("The job is saved, but the photos or the signature could not be stored. Add them again on the job."),
+               .stays = true});  // the papers are printed first, in a window above this one
     finish({jobId, m_print});
 }
 

@@ -91,7 +91,8 @@ View SalesPanel::earlier() {
     const QStringList found = findEarlier();
     return Views{
         TextButton{tr("Hide earlier sales"), flip, "expand_less"},
-        Field{.value = &m_query, .label = {}, .hint = tr("Search receipt number or article"), .icon = "search", .autofocus = true},
+        Field{
+            .value = &m_query, .label = {}, .hint = tr("Search receipt number or article"), .icon = "search", .autofocus = true},
         when(found.isEmpty(), [] { return dim(tr("No matches.")); }),
         lazyRows(found, rowOf(&AppStore::sales, [this](const Sale& sale) { return saleRow(this, sale, true); }), rowHeight)
             .key("earlier")};

@@ -173,8 +173,8 @@ Flow CustomerPage::remove() {
         .message = visits ? trn(visits, "1 booked visit is cancelled.", "{n} booked visits are cancelled.") + ' ' + also : also,
         .confirmLabel = tr("Delete"),
         .destructive = true};
-    const bool isOnReceipts =
-        !customer->anonymised && std::ranges::any_of(store().sales(), [this](const Sale& s) { return s.customerId == m_customerId; });
+    const auto isTheirs = [this](const Sale& sale) { return sale.customerId == m_customerId; };
+    const bool isOnReceipts = !customer->anonymised && std::ranges::any_of(store().sales(), isTheirs);
     bool forgets = false;
     if (isOnReceipts) {
         const std::optional<bool> answer = co_await showDialog<DeletionDialog>(this, question);

@@ -13,7 +13,9 @@ View recordPage(QWidget* page, RecordPage content) {
         return Row{{Column{content.left, gap}.expand(4), Column{content.right, gap}.expand(6)}, gap, Cross::Start};
     };
     const auto checkIn = [&] {
-        return View(Button{::tr("Check in a device"), content.onCheckIn, "add"}).pad(space).align(Qt::AlignRight | Qt::AlignBottom);
+        return View(Button{::tr("Check in a device"), content.onCheckIn, "add"})
+            .pad(space)
+            .align(Qt::AlignRight | Qt::AlignBottom);
     };
     const auto edit = [&] { return IconButton{"edit", ::tr("Edit"), content.onEdit}; };
     return Column{{PageBar{.title = content.title,

@@ -84,7 +84,9 @@ void Desktop::answerDoor() {
     }
 }
 
-bool Desktop::isTray(const QWidget* window) { return window->inherits("QSystemTrayIconSys") || window->objectName() == kTrayMenu; }
+bool Desktop::isTray(const QWidget* window) {
+    return window->inherits("QSystemTrayIconSys") || window->objectName() == kTrayMenu;
+}
 
 void Desktop::hideTray() { m_icon.reset(); }
 

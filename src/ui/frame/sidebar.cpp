@@ -97,7 +97,8 @@ Views Sidebar::groups() {
             if (destinationVisible(page)) rows.push_back(pageRow(page));
         for (const JobList* list : group.lists) rows.push_back(jobsRow(*list));
         if (rows.empty()) continue;
-        if (group.title) views.push_back(oneLine(tr(group.title), type::tiny, color::faint).pad(10, isLow() ? 5 : 9, 0, isLow() ? 2 : 3));
+        if (group.title)
+            views.push_back(oneLine(tr(group.title), type::tiny, color::faint).pad(10, isLow() ? 5 : 9, 0, isLow() ? 2 : 3));
         views.push_back(std::move(rows));
     }
     return views;

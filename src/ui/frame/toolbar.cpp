@@ -67,12 +67,12 @@ View ShellToolbar::heading() {
     const Destination page = currentDestination();
     const PageTitle title = m_scope->title().value_or(
         PageTitle{labelOf(page), page == Destination::today ? std::optional(fmtDate(DateTime::now())) : std::nullopt});
-    return Row{
-        {
-            oneLine(title.title, type::section.bold()),
-            when(!title.subtitle.value_or("").isEmpty(), [&] { return oneLine(*title.subtitle, type::small, color::dim).expand(); }),
-        },
-        10};
+    return Row{{
+                   oneLine(title.title, type::section.bold()),
+                   when(!title.subtitle.value_or("").isEmpty(),
+                        [&] { return oneLine(*title.subtitle, type::small, color::dim).expand(); }),
+               },
+               10};
 }
 
 View ShellToolbar::personMenu() {

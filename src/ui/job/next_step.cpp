@@ -53,7 +53,8 @@ QString whatIsOwed(const Job& job) {
     const double due = store().balance(job), back = store().owedBack(job);
     if (isOwed(back)) return tr("{amount} to give back", {{"amount", fmtMoney(back)}});
     if (isOwed(due))
-        return tr(job.byPost ? TL_TEXT("{amount} to pay") : TL_TEXT("{amount} to pay at collection"), {{"amount", fmtMoney(due)}});
+        return tr(job.byPost ? TL_TEXT("{amount} to pay") : TL_TEXT("{amount} to pay at collection"),
+                  {{"amount", fmtMoney(due)}});
     if (!isOwed(job.netPaid())) return tr("Nothing to pay");
     return job.byPost ? tr("Paid") : tr("Paid, ready to hand over");
 }

@@ -57,7 +57,8 @@ View RepairTab::build() {
         if (!isWide(this)) return Views{plan, parts, manuals};
         return Row{{View(plan).expand(6), Column{{parts, manuals}, 16}.expand(5)}, 16, Cross::Start};
     };
-    return Scroll{Column{{tiles(*job), when(hasDevice, [&] { return benchPanel(m_jobId); }), panels()}, 16}.pad(pagePadding(this).left())};
+    return Scroll{
+        Column{{tiles(*job), when(hasDevice, [&] { return benchPanel(m_jobId); }), panels()}, 16}.pad(pagePadding(this).left())};
 }
 
 View RepairTab::tiles(const Job& job) {
@@ -125,18 +126,19 @@ View RepairTab::stepRow(const RepairStep& step, int place, int count, const QStr
     };
     const auto shift = [&](int by) {
         const bool isEnd = place + by < 0 || place + by >= count;
-        return isEnd ? Action() : Action([=, this] { moveStep(key, [=](const QStringList& keys) { return keys.indexOf(key) + by; }); });
+        return isEnd ? Action()
+                     : Action([=, this] { moveStep(key, [=](const QStringList& keys) { return keys.indexOf(key) + by; }); });
     };
     const QString handle = tr("Move");
     const MenuButton grip{
         {{tr("Move up"), shift(-1), "arrow_upward"}, {tr("Move down"), shift(1), "arrow_downward"}},
         handle,
         "drag_indicator"};
-    const View line =
-        Row{{grip, dim(QString::number(place + 1)).width(qRound(20 * textScale())), CheckBox{{}, step.done, tick}.name(step.label),
-             Text{step.label, step.done ? type::body.struckOut() : type::body, step.done ? color::dim : color::text}.expand(),
-             IconButton{"close", tr("Remove step"), remove, color::dim}},
-            4};
+    const View line = Row{
+        {grip, dim(QString::number(place + 1)).width(qRound(20 * textScale())), CheckBox{{}, step.done, tick}.name(step.label),
+         Text{step.label, step.done ? type::body.struckOut() : type::body, step.done ? color::dim : color::text}.expand(),
+         IconButton{"close", tr("Remove step"), remove, color::dim}},
+        4};
     const QString prefix = "step ", item = prefix + key;
     const auto putHere = [=, this](const QString& dragged) {
         moveStep(dragged.mid(prefix.size()), [=](const QStringList& keys) { return keys.indexOf(key); });

@@ -19,7 +19,8 @@ protected:
         };
         const std::pair<CheckStatus, QColor> statuses[] = {
             {CheckStatus::pass, color::good}, {CheckStatus::warn, color::warn}, {CheckStatus::fail, color::error}};
-        return DialogFrame{tr("Display result"), Column{each(statuses, choice), 0}, {TextButton{tr("Cancel"), [this] { close(); }}}, 340};
+        return DialogFrame{
+            tr("Display result"), Column{each(statuses, choice), 0}, {TextButton{tr("Cancel"), [this] { close(); }}}, 340};
     }
 };
 
@@ -61,11 +62,12 @@ Task<> ThisComputer::scan() {
     const Job* job = store().job(m_jobId);
     const Device* device = job ? store().device(job->deviceId) : nullptr;
     const QString platform = DiagnosticsEngine::platform();
-    QStringList message{device ? tr("A live scan reads the machine Tinkerloft is running on right now. Only continue if that is the "
-                                    "customer's {device}.",
-                                    {{"device", device->title()}})
-                               : tr("A live scan reads the machine Tinkerloft is running on right now. Only continue if that is the "
-                                    "customer's device.")};
+    QStringList message{device
+                            ? tr("A live scan reads the machine Tinkerloft is running on right now. Only continue if that is the "
+                                 "customer's {device}.",
+                                 {{"device", device->title()}})
+                            : tr("A live scan reads the machine Tinkerloft is running on right now. Only continue if that is the "
+                                 "customer's device.")};
     if (device && device->os != DeviceOs::none && device->os != DiagnosticsEngine::hostOs())
         message << tr("Note: this device is registered as {os}, but the app is running on {platform}.",
                       {{"os", label(device->os)}, {"platform", platform}});
@@ -84,8 +86,8 @@ Task<> ThisComputer::scan() {
         const Job* scanned = store().job(jobId);
         if (!scanned) throw ShopError(tr("This job was deleted."));
         const auto score = HealthScore::evaluate(scanned->checks).score;
-        outcome = trn(double(result.checks.size()), "Scan complete: {n} check · health {score}", "Scan complete: {n} checks · health {score}",
-                      {{"score", score ? QString::number(*score) : tr("n/a")}});
+        outcome = trn(double(result.checks.size()), "Scan complete: {n} check · health {score}",
+                      "Scan complete: {n} checks · health {score}", {{"score", score ? QString::number(*score) : tr("n/a")}});
     } catch (...) {
         outcome = tr("Scan failed: {error}", {{"error", friendlyError(std::current_exception())}});
     }
@@ -132,7 +134,9 @@ Flow ThisComputer::screenTest() {
             .status = *verdict,
             .detail = results[int(*verdict)],
             .weight = 3},
-           {[](const CheckResult& check) { return check.category == display && check.label.startsWith("display", Qt::CaseInsensitive); },
+           {[](const CheckResult& check) {
+                return check.category == display && check.label.startsWith("display", Qt::CaseInsensitive);
+            },
             [](const CheckResult& check) { return check.category == display; }});
 }
 

@@ -52,7 +52,8 @@ View stageBar(const Job& job) {
         const int share = roomFor(label(stages[i]), type::tiny);
         segments.push_back(Tinted{Spacer{}, ink, 2}.height(4).expand(share));
         const bool isNow = i == now;
-        labels.push_back(Text{label(stages[i]), isNow ? type::tiny : type::tiny.medium(), isNow ? color::text : color::dim}.expand(share));
+        labels.push_back(
+            Text{label(stages[i]), isNow ? type::tiny : type::tiny.medium(), isNow ? color::text : color::dim}.expand(share));
     }
     return Column{{Text{::tr("Stage"), type::section}, Row{std::move(segments), 4},
                    Row{std::move(labels), 4, Cross::Start}}};
@@ -87,7 +88,9 @@ View bill(const Job& job) {
 
 /// Whether the text names this number itself: "2026-0012" is only a part of "INV-2026-0012".
 bool names(const QString& text, const QString& number) {
-    const auto goesOn = [&](qsizetype at) { return at >= 0 && at < text.size() && (text[at].isLetterOrNumber() || text[at] == u'-'); };
+    const auto goesOn = [&](qsizetype at) {
+        return at >= 0 && at < text.size() && (text[at].isLetterOrNumber() || text[at] == u'-');
+    };
     for (qsizetype at = text.indexOf(number); at >= 0; at = text.indexOf(number, at + 1))
         if (!goesOn(at - 1) && !goesOn(at + number.size())) return true;
     return false;

@@ -336,7 +336,10 @@ QString onOneLine(QString text) {
 
 void FieldWidget::typed(const QString& entered) {
     if (m_line) reveal(this);  // a low dialog may have begun with the cursor out of sight
-    QString text = m_area ? entered : m_field.onlyDigits ? digitsOf(entered) : takesAmount() ? numberIn(entered) : onOneLine(entered);
+    QString text = m_area               ? entered
+                   : m_field.onlyDigits ? digitsOf(entered)
+                   : takesAmount()      ? numberIn(entered)
+                                        : onOneLine(entered);
     if (text.isEmpty() && !entered.isEmpty() && m_value) text = m_value->text();  // nothing that was pasted fits
     takeText(text);
     refreshLabel();

@@ -135,7 +135,8 @@ bool InputHabit::answersTooSoon(const QKeyEvent& key) {
     m_keyAt = key.timestamp();
     const Target now(QApplication::focusWidget());
     auto* const control = dynamic_cast<Control*>(now.widget.data());
-    if (control && presses(key.key()) && control->tookPlace(control->mapTo(control->window(), control->rect().center()))) return true;
+    if (control && presses(key.key()) && control->tookPlace(control->mapTo(control->window(), control->rect().center())))
+        return true;
     if (again && now != m_entered) return true;
     m_entered = now;
     return false;

@@ -166,7 +166,11 @@ View PurchasesPage::purchases() {
     const QStringList found = find();
     const auto row = rowOf(&AppStore::purchases, [this](const Purchase& purchase) { return purchaseRow(this, purchase); });
     return Views{periods(), totals(found),
-                 Field{.value = &m_query, .label = {}, .hint = tr("Search supplier, receipt no. or item"), .icon = "search", .input = Input::Code},
+                 Field{.value = &m_query,
+                       .label = {},
+                       .hint = tr("Search supplier, receipt no. or item"),
+                       .icon = "search",
+                       .input = Input::Code},
                  found.isEmpty() ? nothingShown() : lazyRows(found, row)};
 }
 

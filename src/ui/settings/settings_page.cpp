@@ -161,16 +161,16 @@ View SettingsPage::row(const SettingsGroup& group, int index, const QString& sub
 View SettingsPage::details(const SettingsGroup& group, int index) {
     const bool wide = isWide(this);
     const auto back = [this] { open({}); };
-    const View page =
-        Scroll{Column{{when(!wide,
-                            [&] {
-                                const View text = Row{{Icon{"chevron_left"}, Text{tr("Settings"), type::label}}, 4}.pad(0, 6, 12, 6);
-                                return Clickable{text, back, tr("Settings"), 8}.align(Qt::AlignLeft);  // flush with the title
-                            }),
-                       PageHeader{.title = group.title, .subtitle = group.subtitle, .toolbar = !wide}, group.panels()},
-                      16}
-                   .pad(pagePadding(this).left())
-                   .maxWidth(qRound(1000 * textScale()))};  // a switch stays near its words
+    const View page = Scroll{
+        Column{{when(!wide,
+                     [&] {
+                         const View text = Row{{Icon{"chevron_left"}, Text{tr("Settings"), type::label}}, 4}.pad(0, 6, 12, 6);
+                         return Clickable{text, back, tr("Settings"), 8}.align(Qt::AlignLeft);  // flush with the title
+                     }),
+                PageHeader{.title = group.title, .subtitle = group.subtitle, .toolbar = !wide}, group.panels()},
+               16}
+            .pad(pagePadding(this).left())
+            .maxWidth(qRound(1000 * textScale()))};  // a switch stays near its words
     return Keys{page, wide ? decltype(Keys::keys){} : decltype(Keys::keys){{Qt::Key_Escape, back}}}.key(
         QString("group-%1").arg(index));
 }

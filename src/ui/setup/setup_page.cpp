@@ -25,11 +25,12 @@ QString formatsOf(const CountryPreset& preset) {
 }
 
 View receiptPreview(const QString& business, const QStringList& header) {
+    const QString logo = store().logo();
     return paperCard(
         Column{{
                    Text{::tr("PREVIEW"), Type{10, QFont::DemiBold, 1.5}, color::dimOnPaper},
-                   when(QFile::exists(store().logo()),
-                        [] { return Image{.file = store().logo()}.key(store().logo()).width(120).height(40).align(Qt::AlignLeft); }),
+                   when(QFile::exists(logo),
+                        [&] { return Image{.file = logo}.key(logo).width(120).height(40).align(Qt::AlignLeft); }),
                    Text{business.isEmpty() ? ::tr("Your business name") : business, type::section.bold(), color::onPaper}.pad(
                        0, 6, 0, 0),
                    each(header, [](const QString& line) { return Text{line, type::small, color::dimOnPaper}; }),

@@ -189,7 +189,8 @@ void Stocktake::scan(const QString& code) {
 void Stocktake::save() {
     QList<std::pair<QString, int>> counts;
     for (const auto& [itemId, value] : m_counts)
-        if (const PriceItem* item = store().item(itemId); item && value->count()) counts.emplaceBack(itemId, value->stockNow(*item));
+        if (const PriceItem* item = store().item(itemId); item && value->count())
+            counts.emplaceBack(itemId, value->stockNow(*item));
     const auto apply = [&] {
         store().applyStocktake(counts);
         return true;

@@ -60,7 +60,8 @@ private:
 View goalLine(const Today& today) {
     const double goal = store().settings().monthlyGoal;
     const auto button = [&](const QString& label) {
-        return when(store().isOwner(), [&] { return cardButton(label, [page = today.page] { return showDialog<GoalDialog>(page); }); });
+        return when(store().isOwner(),
+                    [&] { return cardButton(label, [page = today.page] { return showDialog<GoalDialog>(page); }); });
     };
     if (goal <= 0)
         return Row{

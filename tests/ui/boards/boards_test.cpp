@@ -21,15 +21,17 @@ protected:
     BoardsTest() {
         store->addCustomers({{.id = "anna", .name = "Anna Berg"}});
         for (const QString& id : {"phone", "good"})
-            store->upsertDevice({.id = id, .customerId = "anna", .type = DeviceType::phone, .brand = "Fairwind", .model = "Pocket 5"});
+            store->upsertDevice(
+                {.id = id, .customerId = "anna", .type = DeviceType::phone, .brand = "Fairwind", .model = "Pocket 5"});
         const QString good = store->createJob("anna", "good", "Works").id;
         store->addReading(good, {.net = "PP_VDD", .kind = ReadingKind::diode, .value = "512", .goodBoard = true});
         store->addReading(good, {.net = "SDA", .kind = ReadingKind::diode, .value = "430", .goodBoard = true});
         job = store->createJob("anna", "phone", "Dead").id;
         store->addReading(job, {.net = "pp_vdd", .kind = ReadingKind::diode, .value = "12"});  // as it was typed
         write("board.brd",
-              "str_length:\nFormat:\n0 0\n2000 0\n2000 1200\n0 1200\n0 0\nParts:\nU1 5 4\nC1 10 6\nJ1 1 8\nPins:\n500 675 0 1 PP_VDD\n"
-              "500 575 0 1 SDA\n700 575 0 1 GND\n700 675 0 1 NC\n700 270 0 2 PP_VDD\n700 230 0 2 GND\n1700 250 0 3 PP_VDD\n1700 350 0 3 GND\n");
+              "str_length:\nFormat:\n0 0\n2000 0\n2000 1200\n0 1200\n0 0\nParts:\nU1 5 4\nC1 10 6\nJ1 1 8\nPins:\n"
+              "500 675 0 1 PP_VDD\n500 575 0 1 SDA\n700 575 0 1 GND\n700 675 0 1 NC\n"
+              "700 270 0 2 PP_VDD\n700 230 0 2 GND\n1700 250 0 3 PP_VDD\n1700 350 0 3 GND\n");
     }
     void write(const QString& name, const QByteArray& bytes) {
         QFile file(path(name));
@@ -68,7 +70,8 @@ TEST_F(BoardsTest, aRailIsFollowedAndComparedWithAGoodBoard) {
     drive::press(desk, Qt::Key_Space);
     // The first click doesn't move the board away from under the second one.
     QWidget* board = drive::find(desk, "Board");
-    const QPoint pad = BoardLens::fitting({0, 0, 2000, 1200}, board->size()).toView(board->size()).map(QPointF(1700, 250)).toPoint();
+    const QPoint pad =
+        BoardLens::fitting({0, 0, 2000, 1200}, board->size()).toView(board->size()).map(QPointF(1700, 250)).toPoint();
     for (int click = 0; click < 2; ++click) {
         QTest::mouseClick(board, Qt::LeftButton, {}, pad);
         drive::settle();
@@ -226,7 +229,9 @@ TEST(Look, keepsInSightWhatMattersWhenTheWindowShrinks) {
     ui::Look look;
     look.bounds = {0, 0, 2000, 1000};
     look.setView({1000, 500});
-    const auto sees = [&](QPointF place) { return QRectF(QPointF(), look.view()).contains(look.lens().toView(look.view()).map(place)); };
+    const auto sees = [&](QPointF place) {
+        return QRectF(QPointF(), look.view()).contains(look.lens().toView(look.view()).map(place));
+    };
     look.setView({400, 300});
     EXPECT_TRUE(sees({0, 0}) && sees({2000, 1000})) << "all that was in sight";
 

@@ -63,7 +63,8 @@ TEST_F(LockTest, aPinIsTypedInTheTopRowOfEveryKeyboard) {
     QString pin;
     const Task<> answer = keep(askNewPin(&screen, "Ben"), pin);
     drive::settle();
-    for (const char* field : {"New PIN (4 to 8 digits)", "Repeat the PIN"}) typeInFrance(*drive::findField(screen, field), "40567");
+    for (const char* field : {"New PIN (4 to 8 digits)", "Repeat the PIN"})
+        typeInFrance(*drive::findField(screen, field), "40567");
     drive::click(screen, "Save");
     EXPECT_TRUE(drive::waitUntil([&] { return pin == "40567"; }));
 }
@@ -231,7 +232,8 @@ TEST_F(LockTest, nothingOfTheShopAppearsOverTheLockScreen) {
         preview.show();
         drive::settle();
         EXPECT_FALSE(preview.isVisible());
-        for (const char* text : {"Tell Anna?", "Anna's phone is ready", "Call Anna"}) EXPECT_FALSE(drive::shows(root, text)) << text;
+        for (const char* text : {"Tell Anna?", "Anna's phone is ready", "Call Anna"})
+            EXPECT_FALSE(drive::shows(root, text)) << text;
     };
     goOn();  // the lock screen is not even there yet
     ASSERT_TRUE(drive::waitUntil([&] { return drive::shows(root, "Who is working?"); }));

@@ -272,7 +272,8 @@ TEST_F(JobPages, aPhotoThatCannotBeKeptIsToldOnEveryTab) {
     click("Add photos");
     click("Repair");
     EXPECT_TRUE(drive::waitUntil([&] {
-        return shows("Could not add photo: The file could not be read or saved. Check that the folder exists and is not read-only.");
+        return shows(
+            "Could not add photo: The file could not be read or saved. Check that the folder exists and is not read-only.");
     }));
 }
 

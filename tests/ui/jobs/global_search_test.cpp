@@ -10,8 +10,11 @@ class Search : public DeskTest {
 protected:
     Search() {
         store->upsertCustomer({.id = "anna", .name = "Anna Berg", .email = "anna@example.com", .phone = "+45 20 30 40 50"});
-        store->upsertCustomer(
-            {.id = "fixit", .kind = CustomerKind::business, .name = "Fixit ApS", .contactPerson = "Bø", .registrationNo = "DK77"});
+        store->upsertCustomer({.id = "fixit",
+                               .kind = CustomerKind::business,
+                               .name = "Fixit ApS",
+                               .contactPerson = "Bø",
+                               .registrationNo = "DK77"});
         store->upsertDevice({.id = "phone", .customerId = "anna", .brand = "Apple", .model = "iPhone 15", .serial = "SER-42"});
         showDesk();
     }

@@ -53,9 +53,10 @@ protected:
 private:
     /// What the shop network saved before it replaced this PC's data. It lies in the data folder, where nobody looks.
     View networkCopies() {
-        const std::pair<QString, QString> kinds[] = {{"joining", tr("Saved before this computer joined a shop")},
-                                                     {"full-copy", tr("Saved before the shop's data was copied to this computer")},
-                                                     {"removal", tr("Saved before this computer was removed from a shop")}};
+        const std::pair<QString, QString> kinds[] = {
+            {"joining", tr("Saved before this computer joined a shop")},
+            {"full-copy", tr("Saved before the shop's data was copied to this computer")},
+            {"removal", tr("Saved before this computer was removed from a shop")}};
         Views rows;
         for (const auto& [kind, title] : kinds)
             for (const QFileInfo& file :

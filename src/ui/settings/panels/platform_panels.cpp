@@ -28,18 +28,18 @@ View aiPrivacyPanel() {
 }
 
 View platformsPanel() {
-    return settingsCard(::tr("Platform capabilities"),
-                        {
-                            Text{::tr("This copy is running on {platform}.", {{"platform", DiagnosticsEngine::platform()}}),
-                                 type::label},
-                            each(platforms,
-                                 [](const Platform& platform) {
-                                     return Row{{Text{::tr(platform.name), type::body.semibold()}.width(qRound(100 * textScale())),
-                                                 dim(::tr(platform.description)).expand()},
-                                                12,
-                                                Cross::Start};
-                                 }),
-                        });
+    return settingsCard(
+        ::tr("Platform capabilities"),
+        {
+            Text{::tr("This copy is running on {platform}.", {{"platform", DiagnosticsEngine::platform()}}), type::label},
+            each(platforms,
+                 [](const Platform& platform) {
+                     return Row{{Text{::tr(platform.name), type::body.semibold()}.width(qRound(100 * textScale())),
+                                 dim(::tr(platform.description)).expand()},
+                                12,
+                                Cross::Start};
+                 }),
+        });
 }
 
 }  // namespace ui
