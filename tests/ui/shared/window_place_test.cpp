@@ -23,6 +23,7 @@ TEST(WindowPlace, liesOnAScreenThatIsThere) {
         if (screen.adjusted(0, 40, 0, 0).contains(before)) EXPECT_EQ(window.geometry(), before) << name;
     }
     QWidget window;
+    window.setMinimumSize(screen.size() * 2);  // of a screen where all is shown larger
     ui::placeWindow(window, {}, {{9999, 0}, screen.size() * 2});
     EXPECT_TRUE(screen.contains(window.geometry())) << "at the first start";
 }
