@@ -39,6 +39,10 @@ protected:
                                  16}},
             .bodyWidth = 560};
     }
+    void followLink() override {
+        m_answer.end();
+        rebuild();
+    }
     Task<bool> mayLeave() override {
         cancel();
         co_return true;
@@ -75,7 +79,9 @@ private:
         const auto centred = [](const QString& text, Type type, QColor ink = color::text) {
             return Text{text, type, ink, 0, Qt::AlignHCenter};
         };
-        return Column{{ProgressRing{{}, 32}.align(Qt::AlignHCenter), centred(tr("Waiting for the owner…"), type::section),
+        const View ring = ProgressRing{{}, 32}.align(Qt::AlignHCenter);
+        if (m_isIn) return Column{{ring, centred(tr("Getting the shop's records…"), type::section)}, 14};
+        return Column{{ring, centred(tr("Waiting for the owner…"), type::section),
                        centred(tr("The main computer shows who wants to join. The owner taps Allow."), type::small, color::dim),
                        when(!m_digits.isEmpty(), [&] { return digits(); }),
                        OutlinedButton{tr("Cancel"), [this] { cancel(); }}.align(Qt::AlignHCenter)},
@@ -138,8 +144,13 @@ private:
                 rebuild();
             };
             co_await link()->join(invite, name, {show, [this] { return areSame(); }});
-            m_joining = false;
             shellGoTo().set(Destination::today);
+            // Until they are here this PC would ask to set up a new shop, and a large one takes a while.
+            m_isIn = true;
+            rebuild();
+            while (here && m_joining && linkView().connection == MemberConnection::offline) co_await m_answer.wait();
+            if (!here) co_return;
+            m_joining = m_isIn = false;
             co_return Navigator::of(this).closeAll();
         } catch (const JoinError& failure) {
             error = messageOf(failure);
@@ -167,6 +178,7 @@ private:
     QString m_digits, m_error;
     bool m_joining = false, m_canScan = false;
     bool m_asks = false, m_areSame = false;  ///< whether the digits are those of the main computer
+    bool m_isIn = false;                     ///< and waits for the shop's records
     Pause m_answer;
     int m_attempt = 0;
 };
