@@ -88,6 +88,7 @@ protected:
     void checkStock();
     void checkOrders();
     void checkNumbers();
+    void checkClosedDays();
     void checkFile();
     static bool same(const ShopData& a, const ShopData& b);
 
@@ -517,6 +518,16 @@ void RandomShop::checkNumbers() {
     EXPECT_EQ(numbers.removeDuplicates(), 0);
 }
 
+/// Whatever happened to their payments, customers and ways to pay since.
+void RandomShop::checkClosedDays() {
+    for (const CashUp& closed : store->cashUps()) {
+        if (sameDay(closed.at, closed.day)) continue;  // the day went on
+        const DayTakings now = store->takings(closed.day);
+        EXPECT_NEAR(now.total(), closed.total(), 1e-6) << closed.day.toIso().toStdString();
+        for (const auto& [method, amount] : closed.byMethod) EXPECT_NEAR(now.byMethod.value(method), amount, 1e-6);
+    }
+}
+
 bool RandomShop::same(const ShopData& a, const ShopData& b) {
     const auto equal = [](const auto& x, const auto& y) { return std::ranges::equal(x, y); };
     return equal(a.jobs, b.jobs) && equal(a.customers, b.customers) && equal(a.sales, b.sales) && equal(a.items, b.items) &&
@@ -581,7 +592,10 @@ TEST_F(RandomShop, BooksHoldWhateverHappens) {
         SCOPED_TRACE(testing::Message() << "shop " << seed << ", step " << i);
         const DateTime before = DateTime::now();
         passTime(goesOnForMonths && maybe(20) ? 9h : 1s);
-        if (!sameDay(before, DateTime::now())) m_money.clear();
+        if (!sameDay(before, DateTime::now())) {
+            m_money.clear();
+            if (maybe(50)) store->closeDay(before, {}, {});
+        }
         const ShopData data = store->data();
         try {
             step();
@@ -593,6 +607,7 @@ TEST_F(RandomShop, BooksHoldWhateverHappens) {
         if (maybe(20)) compareMonths();
         if (maybe(3)) checkFile();
     }
+    checkClosedDays();
     compareReports();
 }
 
