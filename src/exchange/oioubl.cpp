@@ -72,6 +72,9 @@ struct Bill {
     QString currency;
     QList<BilledLine> lines;
     Totals totals;
+    double paid = 0;  ///< of an invoice, such as a deposit
+
+    double due() const { return round2(totals.gross - paid); }
 
     QString currencyId() const { return "currencyID=\"" + currency + '"'; }
 };
@@ -113,8 +116,10 @@ Bill billOf(const QList<Line>& lines, bool inclusive, double rate, const AppSett
 }
 
 Bill billOf(const Job& job, const AppSettings& settings) {
-    return billOf(job.lineItems, job.pricesIncludeTax.value_or(settings.pricesIncludeTax),
-                  job.taxRate.value_or(settings.taxRate), settings);
+    Bill bill = billOf(job.lineItems, job.pricesIncludeTax.value_or(settings.pricesIncludeTax),
+                       job.taxRate.value_or(settings.taxRate), settings);
+    bill.paid = std::clamp(round2(job.netPaid()), 0.0, std::max(0.0, bill.totals.gross));
+    return bill;
 }
 Bill billOf(const CreditNote& note, const AppSettings& settings) {
     return billOf(note.lines, note.pricesIncludeTax, note.taxRate, settings);
@@ -144,7 +149,8 @@ Xml monetaryTotal(const Bill& bill) {
             {amount("cbc:LineExtensionAmount", bill, bill.totals.net),
              amount("cbc:TaxExclusiveAmount", bill, bill.totals.tax),  // the format wants the tax itself here
              amount("cbc:TaxInclusiveAmount", bill, bill.totals.gross),
-             amount("cbc:PayableAmount", bill, bill.totals.gross)}};
+             bill.paid > 0 ? amount("cbc:PrepaidAmount", bill, bill.paid) : Xml(),
+             amount("cbc:PayableAmount", bill, bill.due())}};
 }
 
 /// The net price of one. Whole cents would miss the amount of many cheap pieces by more than the format allows.
@@ -290,7 +296,12 @@ Xml paymentMeans(const AppSettings& settings, const QString& number, DateTime du
 }
 
 Xml paymentTerms(const Bill& bill) {
-    return {"cac:PaymentTerms", {{"cbc:ID", "1"}, {"cbc:PaymentMeansID", "1"}, amount("cbc:Amount", bill, bill.totals.gross)}};
+    return {"cac:PaymentTerms", {{"cbc:ID", "1"}, {"cbc:PaymentMeansID", "1"}, amount("cbc:Amount", bill, bill.due())}};
+}
+
+/// Who pays by what the document asks for would pay this twice.
+Xml prepaid(const Bill& bill) {
+    return bill.paid > 0 ? Xml("cac:PrepaidPayment", {amount("cbc:PaidAmount", bill, bill.paid)}) : Xml();
 }
 
 // ---- problems --------------------------------------------------------------------------------
@@ -343,7 +354,7 @@ QString buildOioublInvoice(const Job& job, const Customer* customer, const AppSe
                                        {"cbc:AccountingCost", ""},
                                        {"cac:OrderReference", {{"cbc:ID", orderNumber.isEmpty() ? job.number : orderNumber}}}} +
                             parties(customer, settings) +
-                            QList<Xml>{paymentMeans(settings, number, issued.dayAfter(job.dueDays)), paymentTerms(bill),
+                            QList<Xml>{paymentMeans(settings, number, issued.dayAfter(job.dueDays)), paymentTerms(bill), prepaid(bill),
                                        taxTotal(bill, bill.totals.net, bill.totals.tax), monetaryTotal(bill)} +
                             lineElements(bill, "cac:InvoiceLine", "cbc:InvoicedQuantity"));
 }

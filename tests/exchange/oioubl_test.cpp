@@ -137,6 +137,17 @@ TEST(Oioubl, TheTotalIsWhatTheCustomerOwesToTheCent) {
     EXPECT_EQ(cheap["Price/PriceAmount"], QStringList("0.027200")) << "whole cents would make it 30.00";
 }
 
+TEST(Oioubl, NobodyIsAskedForADepositAgain) {
+    const Customer customer = school();
+    Job job = invoicedJob({{.description = "Screen", .qty = 1, .unitPrice = 1000}});
+    job.payments = {{.amount = 299.50, .rounding = 0.50}};
+    const Read invoice(buildOioublInvoice(job, &customer, danishShop()));
+    EXPECT_EQ(invoice["PrepaidPayment/PaidAmount"], QStringList("300.00"));
+    EXPECT_EQ(invoice["LegalMonetaryTotal/PrepaidAmount"], QStringList("300.00"));
+    EXPECT_EQ(invoice["LegalMonetaryTotal/PayableAmount"], QStringList("700.00"));
+    EXPECT_EQ(invoice["PaymentTerms/Amount"], QStringList("700.00"));
+}
+
 TEST(Oioubl, EvenTwoCentsHoldTheTaxThatAuthoritiesExpect) {
     const Customer customer = school();
     const Read invoice(
