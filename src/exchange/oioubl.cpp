@@ -354,8 +354,8 @@ QString buildOioublInvoice(const Job& job, const Customer* customer, const AppSe
                                        {"cbc:AccountingCost", ""},
                                        {"cac:OrderReference", {{"cbc:ID", orderNumber.isEmpty() ? job.number : orderNumber}}}} +
                             parties(customer, settings) +
-                            QList<Xml>{paymentMeans(settings, number, issued.dayAfter(job.dueDays)), paymentTerms(bill), prepaid(bill),
-                                       taxTotal(bill, bill.totals.net, bill.totals.tax), monetaryTotal(bill)} +
+                            QList<Xml>{paymentMeans(settings, number, issued.dayAfter(job.dueDays)), paymentTerms(bill),
+                                       prepaid(bill), taxTotal(bill, bill.totals.net, bill.totals.tax), monetaryTotal(bill)} +
                             lineElements(bill, "cac:InvoiceLine", "cbc:InvoicedQuantity"));
 }
 
