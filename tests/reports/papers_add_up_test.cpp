@@ -92,7 +92,7 @@ QString PapersAddUp::repair() {
     const QString method = oneOf<QString>({"Cash", "Card", "Card", "Customer credit"});
     const QString id = maybe(8) || store->jobs().isEmpty() ? newJob() : oneOf(store->jobs()).id;
     const double owed = std::max(0.0, job(id).balance(store->settings()));
-    switch (below(12)) {
+    switch (below(13)) {
         case 0:
         case 1:
         case 2:
@@ -133,6 +133,9 @@ QString PapersAddUp::repair() {
             store->creditJob(id, request);
             break;
         }
+        case 11:
+            if (!job(id).payments.isEmpty()) store->removePayment(id, job(id).payments[below(int(job(id).payments.size()))].id);
+            break;
         default:
             store->setStatus(id, maybe(10) ? JobStatus::cancelled : oneOf({JobStatus::repairing, JobStatus::ready}));
     }
