@@ -34,8 +34,7 @@ View column(QWidget* page, JobStatus status, const QStringList& ids) {
     const QColor ink = stageColor(status);
     const View head = Row{{Tinted{Spacer{}, ink, 4}.width(8).height(8), oneLine(label(status), type::label.bold()).expand(),
                            dim(QString::number(ids.size()))},
-                          6}
-                          .pad(4, 0, 4, 0);
+                          6};
     const auto row = rowOf(&AppStore::jobs, [page](const Job& job) { return card(page, job); });
     const View cards = ids.isEmpty()
                            ? View(Text{::tr("Drop a job here"), type::small, color::faint}.align(Qt::AlignCenter).expand())

@@ -74,11 +74,9 @@ PageHeader PriceListPage::header() {
         actions.push_back(OutlinedButton{tr("Import stock"), [this] { return importStock(this); }, "upload"});
         actions.push_back(Button{tr("New item"), [this] { edit({}); }, "add"});
     }
-    return {.title = tr("Price list"),
-            .subtitle = summary,
-            .actions = std::move(actions),
-            .toolbar = true,
-            .lead = Field{.value = &m_query, .label = {}, .hint = tr("Search name, SKU, supplier…"), .icon = "search", .input = Input::Code}};
+    const Field search{
+        .value = &m_query, .label = {}, .hint = tr("Search name, SKU, supplier…"), .icon = "search", .input = Input::Code};
+    return {.title = tr("Price list"), .subtitle = summary, .actions = std::move(actions), .toolbar = true, .lead = search};
 }
 
 Views PriceListPage::chips() {
@@ -104,7 +102,8 @@ View PriceListPage::row(const PriceItem& item) {
     const int onOrder = item.stocked() ? m_onOrder.value(item.id) : 0;
     if (onOrder > 0) details << tr("{n} on order", {{"n", onOrder}});
 
-    const auto stock = [&] { return Pill{stockText(item.stock), item.lowStock() ? color::error : color::good}; };
+    const QColor supply = item.lowStock() ? color::error : item.stock > 0 ? color::good : color::dim;
+    const auto stock = [&] { return Pill{stockText(item.stock), supply}; };
     const ItemMark mark = markOf(item.kind);
     const View content = Row{
         {IconBadge{mark.icon, mark.color},
