@@ -56,7 +56,7 @@ QCoro::Task<std::optional<MainPlace>> ask(QString question, QString shopId, std:
     });
     QTimer again;  // the main computer may only just start, or this PC's cable be out
     again.callOnTimeout([&] { broadcast(socket, question); });
-    again.start(2s);
+    if (!shopId.isEmpty()) again.start(2s);  // a wrong code counts each time
     broadcast(socket, question);
     co_await answer.wait(within);
     if (cancel->isCancelled()) co_return {};

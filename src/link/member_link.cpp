@@ -95,7 +95,8 @@ QCoro::Task<MemberLink::End> MemberLink::connectOnce(CancelPtr cancel) {
     bool otherMain = false, answers = false;
     for (QString address : std::as_const(addresses)) {
         int port = m_state.mainPort;
-        if (address == search) {
+        const bool searches = address == search;
+        if (searches) {
             const auto place = co_await findMain(m_state.shopId, kFindWithin, cancel);
             if (!here || cancel->isCancelled()) co_return End::rest;
             if (!place) continue;
@@ -105,8 +106,9 @@ QCoro::Task<MemberLink::End> MemberLink::connectOnce(CancelPtr cancel) {
         }
         const End end = co_await talk(address, port, cancel);
         if (!here || cancel->isCancelled()) co_return End::rest;
-        otherMain |= end == End::otherMain;
-        if (end != End::failed && end != End::otherMain) co_return End(end);
+        // Who answers for this shop and does not know us took the main computer's place; elsewhere it may be a neighbour's.
+        otherMain |= end == End::otherMain || (searches && end == End::stranger);
+        if (end != End::failed && end != End::stranger && end != End::otherMain) co_return End(end);
     }
     set(otherMain                  ? MemberConnection::otherMain
         : ownAddresses().isEmpty() ? MemberConnection::offline
@@ -148,7 +150,7 @@ QCoro::Task<MemberLink::End> MemberLink::talk(QString address, int port, CancelP
         link->send([](JsonWriter& json) { json.key("type").value("ready"); });
         answer = co_await link->next(kAllRecordsWithin);
     }
-    if (!here || !answer) co_return End::failed;
+    if (!here || !answer) co_return link->isStrange() ? End::stranger : End::failed;
     if (answer->text("type") == "removed") {
         co_await leave();
         co_return End::rest;

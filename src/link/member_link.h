@@ -53,7 +53,7 @@ public:
     bool mainReachable() const override { return m_connection == MemberConnection::connected; }
 
 private:
-    enum class End { silence, failed, refused, otherMain, lost, rest };
+    enum class End { silence, stranger, failed, refused, otherMain, lost, rest };
     using Link = std::shared_ptr<SealedWire>;
 
     QCoro::Task<> run(CancelPtr cancel);

@@ -234,6 +234,7 @@ QCoro::Task<std::optional<Message>> SealedWire::next(std::optional<Wire::Time> w
     };
     auto message = text->size() < kLarge ? read() : co_await onWorker(read);
     if (message && accept(*message)) co_return std::move(message);
+    m_isStrange = !message;
     wire->close();
     co_return {};
 }

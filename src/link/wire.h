@@ -71,6 +71,7 @@ public:
     /// Names this connection. The main computer makes it, the member takes it from the first message.
     QByteArray session;
     qint64 received() const { return m_received; }  ///< the last message's number
+    bool isStrange() const { return m_isStrange; }  ///< it ended since the other end does not have our key
 
 private:
     bool accept(const Message& message);
@@ -79,5 +80,6 @@ private:
     const QByteArray m_key;
     const End m_own;
     qint64 m_sent = 0, m_received = 0;
+    bool m_isStrange = false;
     QFuture<void> m_sends;
 };

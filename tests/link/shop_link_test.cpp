@@ -653,13 +653,16 @@ DateTime twoMonthsLater() { return DateTime::fromMicros(QDateTime::currentMSecsS
 
 // It was broken, and comes back repaired.
 TEST(ShopLinkTest, AMemberTakesThePlaceOfTheMainComputerWhichJoinsItLater) {
-    LinkedPc main, member;
+    LinkedPc main, member, another;
     const Job job = checkIn(main, "Anna", "Screen");
     pair(main, member);
+    pair(main, another);
     EXPECT_TRUE(agree(main, member));
     main.stop();
     EXPECT_TRUE(becomes([&] { return !member->canUseMain(); }));
     await(member.link->becomeMain());
+    EXPECT_TRUE(becomes([&] { return another.is(MemberConnection::otherMain); })) << "it would wait for the old one forever";
+    another.stop();
     ASSERT_TRUE(becomes([&] { return member.link->host() != nullptr; }));
     EXPECT_FALSE(AppStore::isTempNumber(checkIn(member, "Ben", "Battery").number));
 

@@ -120,7 +120,8 @@ private:
 }  // namespace
 
 bool mustJoin(const LinkView& view) {
-    return view.connection == MemberConnection::replaced || view.connection == MemberConnection::copied;
+    using enum MemberConnection;
+    return view.connection == replaced || view.connection == copied || view.connection == otherMain;
 }
 
 bool isAlone(const LinkView& view) {
