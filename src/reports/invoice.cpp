@@ -391,14 +391,16 @@ Document buildInvoice(const JobRecords& today) {
     const AppSettings& settings = records.shop.settings;
     const Fmt::Scope formats(settings);
     const QString title = repairOf(job);
+    Job owing = today.job;
+    if (owing.isWrittenOff()) owing.status = JobStatus::ready;  // the draft is for billing it again
     return drawn(
         records.shop, records.customerOrNull(),
         {.number = job.invoiceNumber,
          .date = date,
          .due = job.dueDate().value_or(date.dayAfter(settings.paymentTermsDays)),
          .corrected = job.correctedAt,
-         .balance = today.job.balance(settings),
-         .isPaid = today.job.payState(settings) == PayState::paid,
+         .balance = owing.balance(settings),
+         .isPaid = owing.payState(settings) == PayState::paid,
          .jobs = {billedJob(records)},
          .facts = {kv(tr("Work done"), workDone(job, date)), kv(tr("Job no."), job.number),
                    kv(tr("Your reference"), job.customerRef.trimmed()), kv(tr("Device"), deviceLine(records.deviceOrNull()))},

@@ -181,6 +181,15 @@ TEST_F(PapersAddUp, AnInvoiceIssuedAgainTellsWhatWentBackForTheFirst) {
               QStringList());
 }
 
+TEST_F(PapersAddUp, ADraftAsksForWhatIsBilledAgain) {
+    const QString id = newJob();
+    add(id, 60);
+    store->handOver(id);
+    store->creditJob(id, {.quantities = {{0, 1}}, .reason = "Wrong address"});
+    EXPECT_EQ(dueInBooks(id), 0);
+    EXPECT_EQ(invoiceOf(id).due, 60);
+}
+
 TEST_F(PapersAddUp, AnInvoiceForLessThanNothingTellsWhatGoesBackAlsoAfterACredit) {
     const QString id = newJob();
     add(id, 60);
