@@ -37,7 +37,11 @@ void fillMerged(Table& table, qsizetype top, qsizetype column, const QList<qsize
         }
     }
     if (repeated.size() < 2) return;
-    for (const auto& [row, text] : std::as_const(missing)) table[row][column] = text;
+    for (const auto& [row, text] : std::as_const(missing)) {
+        QStringList& cells = table[row];
+        cells.resize(std::max(cells.size(), column + 1));  // a row ends with its last filled cell
+        cells[column] = text;
+    }
 }
 
 /// In rows of their own: articles of one name stand below different ones, and never twice below one.

@@ -143,6 +143,8 @@ TEST(ImportedLists, NameEachRepairWithItsModel) {
          {"iPhone 12 Screen|129", "iPhone 12 Battery|69"}},
         {"Modell;Reparatur;Preis\niPhone 12;Display;129\n;Akku;69\niPhone 13;Display;149\n;Akku;79\n",
          {"iPhone 12 Display|129", "iPhone 12 Akku|69", "iPhone 13 Display|149", "iPhone 13 Akku|79"}},
+        {"Reparatur;Preis;Modell\nDisplay;129;iPhone 12\nAkku;69\nDisplay;149;iPhone 13\nAkku;79\n",
+         {"Display iPhone 12|129", "Akku iPhone 12|69", "Display iPhone 13|149", "Akku iPhone 13|79"}},
         {"Reparation;Pris\niPhone 12;\nBatteri;699\niPhone 13;\nBatteri;799\n", {"iPhone 12 Batteri|699", "iPhone 13 Batteri|799"}},
         {"Category,Item,Price\nScreens,iPhone 12,129\nBatteries,iPhone 12,69\n", {"Screens iPhone 12|129", "Batteries iPhone 12|69"}},
         {"Artikel;EAN;Gr\303\266\303\237e;Gewicht\nKabel;5700000000017;2;30\n", {"Kabel|0"}},
