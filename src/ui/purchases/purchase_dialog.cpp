@@ -215,9 +215,11 @@ Flow PurchaseDialog::pickDay() {
 
 Flow PurchaseDialog::addFromPriceList() {
     const std::optional<QString> itemId = co_await pickPriceItem(this, {});
-    if (!itemId) co_return;
-    if (const PriceItem* item = store().item(*itemId)) m_form.addItem(*item);
+    const PriceItem* item = itemId ? store().item(*itemId) : nullptr;
+    if (!item) co_return;
+    m_form.addItem(*item);
     rebuild();
+    reveal(keyOf(m_form.lines.last()));
 }
 
 /// Of what came and is scanned piece by piece.
@@ -240,6 +242,7 @@ Flow PurchaseDialog::addLine() {
     m_form.lines << *line;
     m_form.amount.clear();
     rebuild();
+    reveal(keyOf(*line));
 }
 
 Flow PurchaseDialog::editLine(LineItem line) {
