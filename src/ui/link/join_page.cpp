@@ -80,12 +80,19 @@ private:
             return Text{text, type, ink, 0, Qt::AlignHCenter};
         };
         const View ring = ProgressRing{{}, 32}.align(Qt::AlignHCenter);
-        if (m_isIn) return Column{{ring, centred(tr("Getting the shop's records…"), type::section)}, 14};
+        if (m_isIn) return Column{{ring, centred(arrival(), type::section)}, 14};
         return Column{{ring, centred(tr("Waiting for the owner…"), type::section),
                        centred(tr("The main computer shows who wants to join. The owner taps Allow."), type::small, color::dim),
                        when(!m_digits.isEmpty(), [&] { return digits(); }),
                        OutlinedButton{tr("Cancel"), [this] { cancel(); }}.align(Qt::AlignHCenter)},
                       14};
+    }
+
+    /// It may also be that somebody has to set this PC's clock first.
+    QString arrival() {
+        const LinkView view = linkView();
+        const bool isOnTheWay = view.connection.value_or(MemberConnection::offline) == MemberConnection::offline;
+        return isOnTheWay ? tr("Getting the shop's records…") : linkDot(view).value_or(LinkDot()).text;
     }
 
     /// Whoever typed a code may have been answered by anybody: then this side compares the digits, too.
@@ -148,7 +155,7 @@ private:
             // Until they are here this PC would ask to set up a new shop, and a large one takes a while.
             m_isIn = true;
             rebuild();
-            while (here && m_joining && linkView().connection == MemberConnection::offline) co_await m_answer.wait();
+            while (here && m_joining && isAlone(linkView())) co_await m_answer.wait();
             if (!here) co_return;
             m_joining = m_isIn = false;
             co_return Navigator::of(this).closeAll();

@@ -80,6 +80,8 @@ View SetupPage::build() {
                         .color = color::dim,
                         .textAlign = Qt::AlignHCenter}
                        .pad(0, 0, 0, wasRemoved() ? 10 : 0),
+                   when(shopLink() && shopLink()->view().role == LinkRole::member,  // whose records have yet to come
+                        [] { return networkStatus(true).align(Qt::AlignHCenter); }),
                    when(shopLink() && shopLink()->view().dataLost, [this] { return bringingBack(); }),
                    wasRemoved() ? removal() : restoring(),
                    requiredInputs(),
