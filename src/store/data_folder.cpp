@@ -122,9 +122,17 @@ void removeLeftovers(const QDir& folder) {
         if (file.lastModified() < old) QFile::remove(file.filePath());
 }
 
+/// Windows marks every file "read-only" when somebody ticks that for their folder or copies it back from a disc, and
+/// replaces none of them then.
+static void makeWritable(const QDir& folder) {
+    for (const QFileInfo& file : folder.entryInfoList(QDir::Files))
+        if (!file.permission(QFile::WriteOwner)) QFile::setPermissions(file.filePath(), file.permissions() | QFile::WriteOwner);
+}
+
 QString prepareDataFolder(const QString& folder) {
     const QDir dir(folder);
     if (!dir.mkpath("media")) throw FileError(dir.filePath("media"), qt_error_string());
+    makeWritable(dir);
     removeLeftovers(dir);
     return pcIdIn(dir.filePath("device.id"));
 }

@@ -37,6 +37,17 @@ TEST_F(StoreSaving, KeepsWhatWasChanged) {
     EXPECT_TRUE(QDir(folder.path()).entryList({"*.tmp"}).isEmpty());
 }
 
+TEST_F(StoreSaving, GoesOnInAFolderThatWasMarkedReadOnly) {
+    rename("before");
+    await(store->close());
+    for (const QFileInfo& file : QDir(folder.path()).entryInfoList(QDir::Files))
+        QFile::setPermissions(file.filePath(), QFile::ReadOwner);
+    store = open();
+    rename("after");
+    EXPECT_TRUE(await(store->flush()));
+    EXPECT_TRUE(QFileInfo(path("tinkerloft.numbers")).permission(QFile::WriteOwner)) << "only an administrator can save";
+}
+
 TEST_F(StoreSaving, BurstsBecomeOneSave) {
     for (int i = 0; i < 10; ++i) rename(QString::number(i));
     EXPECT_FALSE(QFile::exists(dataFile()));
