@@ -8,6 +8,7 @@
 #include "reports/papers.h"
 #include "reports/sale_documents.h"
 #include "store/app_store.h"
+#include "util/numbers.h"
 
 using namespace page;
 using namespace counter;
@@ -24,8 +25,8 @@ Block received(const CashUp& day, const AppSettings& settings) {
 
 Block counted(const CashUp& day) {
     if (!day.countedCash) return Text(tr("Cash not counted."), small());
-    const double difference = *day.countedCash - day.expectedCash;
-    const bool right = sameMoney(*day.countedCash, day.expectedCash);
+    const double difference = roundTo(*day.countedCash - day.expectedCash, Fmt::settings().currencyDecimals);
+    const bool right = difference == 0;  // as it is shown: nobody is over by 0.00
     const QString title = right ? tr("Difference") : difference > 0 ? tr("Over{#money}") : tr("Short{#money}");
     return Column{
         pair(tr("Counted"), fmtMoney(*day.countedCash)),

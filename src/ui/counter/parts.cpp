@@ -56,8 +56,8 @@ Task<std::optional<QString>> sellSingly(Caller from, SingleSale sale) {
 }
 
 View cashDifference(double counted, double expected, const CountTexts& texts) {
-    if (sameMoney(counted, expected)) return dim(::tr(texts.right));
-    const double difference = counted - expected;
+    const double difference = store().payable(counted - expected);
+    if (difference == 0) return dim(::tr(texts.right));
     return Text{::tr(difference > 0 ? texts.over : texts.missing, {{"amount", fmtMoney(qAbs(difference))}}), type::small,
                 color::warn};
 }
