@@ -49,13 +49,18 @@ namespace {
 QString firstLetter(const QString& word) { return word.left(word.at(0).isHighSurrogate() ? 2 : 1); }
 
 bool isTitle(const QString& word) {
-    static const QSet<QString> titles{"dr", "prof", "mr", "mrs", "ms", "miss", "herr", "frau", "hr", "fru", "familie", "family"};
+    static const QSet<QString> titles{
+        "dr", "prof", "mr", "mrs", "ms", "miss", "family", "herr", "frau", "familie", "hr", "fru", "frøken", "fröken",
+        "familien", "familjen", "m", "mme", "mlle", "madame", "monsieur", "famille", "sr", "sra", "señor", "señora", "familia",
+        "sig", "sig.ra", "signor", "signora", "dott", "dott.ssa", "famiglia", "dhr", "mw", "mevr", "mevrouw", "meneer", "pan",
+        "pani", "państwo", "dl", "dna", "domnul", "doamna"};
     return word.endsWith('.') || titles.contains(word.toLower());
 }
 
 /// Shops and clubs are no persons, however they were recorded.
 bool isArticle(const QString& word) {
-    static const QSet<QString> articles{"the", "der", "die", "das", "den", "det", "le", "la", "les", "el", "il", "lo"};
+    static const QSet<QString> articles{"the", "der", "die", "das", "den", "det", "de",
+                                        "het", "le",  "la",  "les", "el",  "il",  "lo"};
     return articles.contains(word.toLower());
 }
 
