@@ -169,11 +169,12 @@ void PickerWidget::show(const QString& label, const QStringList& texts, int curr
 
 void PickerWidget::open() {
     std::vector<MenuItem> items;
+    // The options may change while the menu is open. It knows them all, so it isn't copied for each.
+    const auto picked = std::make_shared<const Handler<int>>(m_onPicked);
     for (int i = 0; i < m_texts.size(); ++i)
         items.push_back({m_texts[i],
-                         // The options may change while the menu is open.
-                         [i, picked = m_onPicked, self = QPointer(this)] {
-                             if (self) picked(self, i);
+                         [i, picked, self = QPointer(this)] {
+                             if (self) (*picked)(self, i);
                          },
                          {},
                          false,

@@ -4,6 +4,8 @@
 
 #include "ui/kit/focus.h"
 #include "ui/kit/fields.h"
+#include "ui/kit/find.h"
+#include "ui/kit/list.h"
 #include "ui/kit/text.h"
 
 namespace ui {
@@ -208,29 +210,34 @@ protected:
         QMetaObject::invokeMethod(this, &MenuScreen::startAtMarked, Qt::QueuedConnection);
     }
     View build() override {
-        Views rows;
-        for (const MenuItem& item : m_items) {
-            const QColor ink = item.destructive ? color::error : item.onChosen ? color::text : color::faint;
-            const View line = Row{{
-                                      when(!item.icon.isEmpty(), [&] { return Icon{item.icon, 20, ink}; }),
-                                      oneLine(item.label, type::body, ink).expand().minWidth(40),
-                                      when(item.marked, [&] { return Icon{"check", 18, color::text}; }),
-                                  },
-                                  12}
-                                  .pad(12, 9, 16, 9);
-            rows.push_back(Clickable{line, item.onChosen ? Action([this, chosen = item.onChosen] { choose(chosen); }) : Action(),
-                                     item.label, 8, item.marked});
-        }
-        return Scroll{Column{std::move(rows), 0}.pad(6)}.minWidth(qMin(m_anchor ? m_anchor->width() : 0, 520));
+        constexpr size_t many = 100;  // such as the parts of a price list
+        const auto row = [this](const MenuItem& item) { return this->row(item); };
+        const LazyList list{int(m_items.size()), [this](int i) { return this->row(m_items[size_t(i)]); }, 39, 0};
+        const View rows = m_items.size() > many ? View(list) : View(Column{each(m_items, row), 0});
+        return Scroll{Column{{rows}, 0}.pad(6)}.minWidth(qMin(m_anchor ? m_anchor->width() : 0, 520));
     }
 
 private:
+    View row(const MenuItem& item) {
+        const QColor ink = item.destructive ? color::error : item.onChosen ? color::text : color::faint;
+        const View line = Row{{
+                                  when(!item.icon.isEmpty(), [&] { return Icon{item.icon, 20, ink}; }),
+                                  oneLine(item.label, type::body, ink).expand().minWidth(40),
+                                  when(item.marked, [&] { return Icon{"check", 18, color::text}; }),
+                              },
+                              12}
+                              .pad(12, 9, 16, 9);
+        return Clickable{line, item.onChosen ? Action([this, chosen = item.onChosen] { choose(chosen); }) : Action(), item.label, 8,
+                         item.marked};
+    }
     void choose(const Action& chosen) {
         const QPointer<QWidget> anchor = m_anchor;
         close();
         if (anchor) chosen(anchor);  // else what it acts on has just gone too
     }
     void startAtMarked() {
+        const auto marked = std::ranges::find_if(m_items, &MenuItem::marked);
+        for (LazyListWidget* list : allIn<LazyListWidget>(*this)) list->reveal(int(marked - m_items.begin()));
         for (ClickableWidget* row : findChildren<ClickableWidget*>())
             if (row->marked) return row->setFocus(Qt::PopupFocusReason), ui::reveal(row);
     }
