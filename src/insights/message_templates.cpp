@@ -95,6 +95,15 @@ QString subjectOf(MessageKind kind, const Job& job) {
     return tr("Your repair");
 }
 
+/// The device that a message can name. "Your Other" or "your Camera / lens" are words of the shop's own lists.
+const Device* nameableDevice(const AppStore& store, const QString& id) {
+    const Device* device = store.device(id);
+    if (!device) return nullptr;
+    const QString title = device->title();
+    const bool isKind = title == label(device->type);
+    return isKind && (device->type == DeviceType::other || title.contains('/')) ? nullptr : device;
+}
+
 /// What a message is about. The customer and the device may be missing.
 struct Subject {
     const Job& job;
@@ -248,7 +257,7 @@ OrderedMap<QString> messagePlaceholders() {
 
 QString fillMessage(const QString& text, const Job& job, const AppStore& store) {
     // A text that names the invoice asks for all of it, also for what its other jobs cost.
-    const Subject about{job, store.customer(job.customerId), store.device(job.deviceId), store.settings(),
+    const Subject about{job, store.customer(job.customerId), nameableDevice(store, job.deviceId), store.settings(),
                         text.contains("{invoice}") ? store.invoiceBalance(job) : store.balance(job)};
     const auto valueOf = [&](const QString& key) {
         const Placeholder* placeholder = placeholderFor(key);
@@ -295,7 +304,7 @@ QString messageSubject(MessageKind kind, const Job& job, const AppStore& store) 
 
 Reminder appointmentReminder(const Appointment& appointment, const AppStore& store) {
     const Customer* customer = store.customer(appointment.customerId);
-    const Device* device = store.device(appointment.deviceId);
+    const Device* device = nameableDevice(store, appointment.deviceId);
     return inDocumentLanguage(store.settings(), customer, [&] {
         const QHash<QString, QString> values{
             {"first_name", firstName(customer)},
