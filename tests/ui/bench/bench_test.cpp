@@ -1,5 +1,7 @@
 #include "ui/bench/bench.h"
 #include "bench/bench_meter.h"
+#include "reports/report_service.h"
+#include "support/chance.h"
 #include "support/desk_fixture.h"
 #include "support/pictures.h"
 #include "support/test_cameras.h"
@@ -24,17 +26,24 @@ public:
     void show(double millivolts) { show({.value = millivolts, .unit = "mV", .mode = MeterMode::diode, .decimals = 1}); }
     /// Long enough for the value to settle.
     void show(const MeterReading& reading) {
+        setLink(MeterLink::connected);
         m_shown = reading;
         for (int i = 0; i < 3; ++i) tell();
         m_again.start();
         drive::settle();
     }
+    void unplug() {
+        m_again.stop();
+        setLink(MeterLink::lost);
+        drive::settle();
+    }
+    const MeterReading& shown() const { return m_shown; }
 
 private:
     void tell() {
         s_time = s_time + std::chrono::milliseconds(400);
         m_shown.time = s_time;
-        emit heard(QByteArray::number(*m_shown.value));
+        emit heard(QByteArray::number(m_shown.value.value_or(0)));
         emit reading(m_shown);
     }
     QTimer m_again;
@@ -54,10 +63,12 @@ protected:
         });
         store->addCustomers({{.id = "anna", .name = "Anna Berg"}});
         for (const QString& id : {"phone", "good"})
-            store->upsertDevice({.id = id, .customerId = "anna", .type = DeviceType::phone, .brand = "Fairwind", .model = "Pocket 5"});
+            store->upsertDevice(
+                {.id = id, .customerId = "anna", .type = DeviceType::phone, .brand = "Fairwind", .model = "Pocket 5"});
         goodJob = store->createJob("anna", "good", "Works").id;
         for (int i = 0; i < points; ++i)
-            store->addReading(goodJob, {.net = net(i), .kind = ReadingKind::diode, .value = QString::number(400 + i), .goodBoard = true});
+            store->addReading(goodJob,
+                              {.net = net(i), .kind = ReadingKind::diode, .value = QString::number(400 + i), .goodBoard = true});
         job = store->createJob("anna", "phone", "Dead").id;
     }
     ~BenchTest() override {
@@ -504,6 +515,114 @@ TEST_F(BenchTest, aDrawingInItsOwnWindowIsNeverLostWithoutAQuestion) {
     ASSERT_TRUE(drive::waitUntil([&] { return photos().size() == 2; }));
     EXPECT_TRUE(drive::waitUntil([&] { return !own; }));
     EXPECT_LT(QFileInfo(store->mediaFile(photos()[1].file)).size(), 300'000);
+}
+
+TEST_F(BenchTest, aDrawingOutlivesItsJob) {
+    showDesk();
+    start(ui::showBench(&desk, job));
+    ASSERT_TRUE(drive::waitUntil([&] { return cameras.last; }));
+    cameras.show(board(QColor(20, 90, 60)));
+    click("Draw on it");
+    QWidget* canvas = drive::find(desk, "Picture");
+    ASSERT_TRUE(canvas);
+    QTest::mousePress(canvas, Qt::LeftButton, {}, {100, 200});
+    QTest::mouseMove(canvas, {300, 300});
+    QTest::mouseRelease(canvas, Qt::LeftButton, {}, {300, 300});
+    drive::settle();
+    const auto pictures = [] { return QDir(ReportService::reportsDir()).entryList({"bench-*"}, QDir::Files).size(); };
+    const auto before = pictures();
+    store->deleteJob(job);  // on another PC
+    click("Save");
+    drive::finishWork();
+    EXPECT_EQ(pictures(), before + 2) << "the picture, and the drawing";
+}
+
+/// Several jobs at once: benches above each other, a meter that comes and goes, points that are typed or passed over, jobs that
+/// another PC changes. --gtest_repeat tries further days; HAND=123 begins with that one.
+class RandomBench : public BenchTest, protected Chance {
+protected:
+    void somethingHappens();
+    int kept() const {
+        int count = 0;
+        for (const Job& one : store->jobs()) count += int(one.readings.size());
+        return count;
+    }
+    QStringList happened;
+};
+
+void RandomBench::somethingHappens() {
+    using enum MeterMode;
+    const QString some = oneOf(store->jobs()).id;
+    const int what = below(12);
+    happened << QString::number(what);
+    switch (what) {
+        case 0:
+            ui::Navigator::of(&desk).closeAll();
+            drive::settle();
+            [[fallthrough]];
+        case 1:
+            return start(ui::showBench(&desk, some));
+        case 2:
+            if (meter) meter->unplug();
+            return;
+        case 3:
+            if (some != goodJob && store->jobs().size() > 2) store->deleteJob(some);
+            return drive::settle();
+        case 4:
+            store->setStatus(some, oneOf({JobStatus::cancelled, JobStatus::repairing}));
+            return drive::settle();
+        case 5:
+            return drive::press(desk, Qt::Key_Tab);
+        case 6:
+            if (drive::findField(desk, "Point")) type("Point", oneOf<QString>({net(below(points)), "TP7", ""}));
+            return;
+        case 7:
+            if (shows("Back")) click("Back");
+            return;
+        default:
+            if (meter)
+                meter->show(oneOf<MeterReading>({{.value = 0.0, .unit = "V", .mode = dcVolts, .decimals = 3},
+                                                 {.value = below(500) / 100.0, .unit = "V", .mode = dcVolts, .decimals = 2},
+                                                 {.value = below(9000) / 10.0, .unit = "mV", .mode = diode, .decimals = 1},
+                                                 {.value = below(99) / 10.0, .unit = "kΩ", .mode = ohms, .decimals = 1},
+                                                 {.value = 50.0, .unit = "Hz", .mode = frequency, .decimals = 1},
+                                                 {.value = 1.5, .unit = "V", .mode = dcVolts, .hold = true, .decimals = 1},
+                                                 {.unit = "V", .mode = diode, .overload = true}}));
+    }
+}
+
+TEST_F(RandomBench, whatIsKeptIsWhatTheMeterShowsAtThePointAndJobThatTheBenchNames) {
+    static unsigned seed = qEnvironmentVariableIsSet("HAND") ? qgetenv("HAND").toUInt() : 1;
+    m_random.seed(seed++);
+    BenchPrefs::of(*store).meter = "ut61e";
+    for (const char* problem : {"Wet", "Cracked", "No charge"}) store->createJob("anna", "phone", problem);
+    showDesk();
+    int saved = 0;
+    for (int i = 0; i < 60 && !HasFailure(); ++i) {
+        somethingHappens();
+        const ui::Bench* bench = ui::Bench::active();
+        const QWidget* field = drive::findField(desk, "Point");
+        if (!bench || !field) continue;
+        const QString jobId = bench->jobId, point = field->property("text").toString();
+        const bool isInDoubt = bench->meter.isDoubtful();
+        const int before = kept();
+        if (isInDoubt) QTest::qWait(450);
+        drive::press(desk, Qt::Key_Return);
+        if (kept() == before) continue;
+        ++saved;
+        SCOPED_TRACE("HAND=" + std::to_string(seed - 1) + ": " + happened.join(' ').toStdString());
+        const Job* of = store->job(jobId);
+        ASSERT_TRUE(of && !of->readings.isEmpty());
+        const BoardReading& reading = of->readings.last();
+        const MeterReading& shown = meter->shown();
+        EXPECT_EQ(kept(), before + 1);
+        EXPECT_EQ(reading.net, point);
+        EXPECT_EQ(reading.kind, kindFor(shown.mode));
+        EXPECT_EQ(reading.value, shown.overload ? "OL" : valueFor(shown, reading.kind));
+        EXPECT_FALSE(shown.hold);
+        EXPECT_EQ(meter->link(), MeterLink::connected);
+    }
+    EXPECT_GT(saved, 0);
 }
 
 TEST_F(BenchTest, theBenchPageShowsTheUsersJobs) {
