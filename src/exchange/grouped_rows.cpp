@@ -20,10 +20,10 @@ QList<qsizetype> namingColumns(const QStringList& headings) {
     return columns;
 }
 
-/// In merged cells: empty ones follow more than one of its texts.
+/// In merged cells, left of what tells the rows apart: empty ones follow more than one of its texts.
 void fillMerged(Table& table, qsizetype top, qsizetype column, const QList<qsizetype>& naming) {
     const auto isNamed = [&](const QStringList& row) {
-        return std::ranges::any_of(naming, [&](qsizetype other) { return other != column && !row.value(other).isEmpty(); });
+        return std::ranges::any_of(naming, [&](qsizetype other) { return other > column && !row.value(other).isEmpty(); });
     };
     QList<std::pair<qsizetype, QString>> missing;
     QSet<QString> repeated;
@@ -54,6 +54,7 @@ Table withoutGroupRows(const Table& table, qsizetype top, const QList<qsizetype>
     bool isNeeded = false;
     for (qsizetype row = 0; row < table.size(); ++row) {
         if (row > top && isGroup(table[row])) {
+            if (row + 1 < table.size() && isGroup(table[row + 1])) return table;  // articles without a price
             group = table[row].first();
             below.clear();
             continue;
