@@ -39,9 +39,10 @@ std::optional<int> numberIn(const QString& text, const QString& key) {
     return ok ? std::optional(value) : std::nullopt;
 }
 
+/// Old phones warn of themselves in the lines before it.
 std::optional<qint64> number(const QString& text) {
     bool ok = false;
-    const qint64 value = text.trimmed().toLongLong(&ok);
+    const qint64 value = text.trimmed().section('\n', -1).toLongLong(&ok);
     return ok && value > 0 ? std::optional(value) : std::nullopt;  // 0 and error numbers stand for "not known"
 }
 

@@ -48,6 +48,7 @@ TEST(AndroidReport, tellsWhatThePhoneTellsAndJudgesNothingElse) {
     const Case cases[] = {
         {&AndroidAnswers::su, "/system/bin/sh: which: not found\r\n", "Root", "Not detected, Normal"},
         {&AndroidAnswers::su, "/system/xbin/su\r\n", "Root", "Root indicators found, Problem"},
+        {&AndroidAnswers::cycles, "WARNING: linker: sh has text relocations.\r\n453\r\n", "Charge cycles", "453, Normal"},
         {&AndroidAnswers::battery, "  health: 8\n", "Battery condition", "Unknown, Not checked"},
         {&AndroidAnswers::battery, "  health: 3\n  temperature: 180\n", "Battery condition", "Overheat, Attention"},
         {&AndroidAnswers::battery, "  health: 5\n", "Battery condition", "Over voltage, Problem"},
