@@ -527,6 +527,22 @@ TEST(HastyHand, typesOnWhereEnterLeads) {
     EXPECT_EQ(screen.cash.text(), "12");
 }
 
+TEST(HastyHand, pressesNothingWhileItWrites) {
+    struct Message : Screen {
+        int sent = 0;
+        View build() override { return Column{{Button{"Send", [this] { ++sent; }}}}; }
+    } screen;
+    drive::show(screen, {600, 500});
+    drive::find(screen, "Send")->setFocus();
+    quint64 time = 800'000;
+    for (const QChar sign : QString("See you  soon "))
+        drive::pressAt(time += 300, screen, sign.toUpper().unicode(), sign, false, 60), drive::settle();
+    EXPECT_EQ(screen.sent, 0) << "the text has no cursor yet";
+    drive::pressAt(time + 2000, screen, Qt::Key_Space, " ", false, 60);
+    drive::settle();
+    EXPECT_EQ(screen.sent, 1);
+}
+
 TEST(HastyHand, pressesOnInAWindowThatIsAboutToGo) {
     Asking screen;
     drive::show(screen);

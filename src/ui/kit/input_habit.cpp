@@ -131,12 +131,16 @@ bool InputHabit::answersTooSoon(const QKeyEvent& key) {
     if (presses(key.key()) || presses(m_key)) showWhatChanged();  // it may have moved the cursor
     const bool soon = key.isAutoRepeat() || key.timestamp() - m_keyAt < quint64(QApplication::doubleClickInterval());
     const bool again = presses(key.key()) && soon && m_key == key.key();
+    constexpr quint64 betweenLetters = 1000;  // ms, of a slow hand
+    const bool isBlank = key.key() == Qt::Key_Space && m_writes && key.timestamp() - m_keyAt < betweenLetters;
+    m_writes = isBlank || (key.key() != Qt::Key_Space && !key.text().isEmpty() && key.text()[0].isPrint());
     m_key = key.key();
     m_keyAt = key.timestamp();
     const Target now(QApplication::focusWidget());
     auto* const control = dynamic_cast<Control*>(now.widget.data());
     if (control && presses(key.key()) && control->tookPlace(control->mapTo(control->window(), control->rect().center())))
         return true;
+    if (control && isBlank) return true;
     if (again && now != m_entered) return true;
     m_entered = now;
     return false;

@@ -14,7 +14,7 @@ namespace ui {
 /// People press the same place twice: by habit, for "two", or because nothing seemed to happen. What they pressed stays
 /// under the hand while the page around it grows, and takes every press. Anything else that comes there is seen first, and
 /// takes a press after a moment. So is what came by itself where a hand was about to press, as when another PC moved a job on.
-/// A second Enter counts only for what the first one was meant for.
+/// A second Enter counts only for what the first one was meant for, and the blank between two words presses nothing.
 class InputHabit : public QObject {
 public:
     static InputHabit& get();
@@ -57,6 +57,7 @@ private:
     QPointer<QWidget> m_focus;  // before the press that the window tells of just now
     quint64 m_clickedAt = 0, m_keyAt = 0;  // ms, as the system tells when the hand moved
     int m_key = 0;
+    bool m_writes = false;  // the last key wrote a sign, or would have where a text has the cursor
 };
 
 }  // namespace ui
