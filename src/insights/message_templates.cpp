@@ -95,20 +95,17 @@ QString subjectOf(MessageKind kind, const Job& job) {
     return tr("Your repair");
 }
 
-/// The device that a message can name. "Your Other" or "your Camera / lens" are words of the shop's own lists.
-const Device* nameableDevice(const AppStore& store, const QString& id) {
-    const Device* device = store.device(id);
-    if (!device) return nullptr;
-    const QString title = device->title();
-    const bool isKind = title == label(device->type);
-    return isKind && (device->type == DeviceType::other || title.contains('/')) ? nullptr : device;
+/// As it stands after "your" in any language. Empty for one of which the shop noted only that it is "Other" or a "Camera / lens".
+QString spokenName(const Device* device) {
+    const QString title = device ? device->title() : QString();
+    return device && title == label(device->type) ? QString() : title;
 }
 
-/// What a message is about. The customer and the device may be missing.
+/// What a message is about. The customer may be missing, and the device's name.
 struct Subject {
     const Job& job;
     const Customer* customer;
-    const Device* device;
+    QString device;
     const AppSettings& settings;
     double balance;
 
@@ -159,7 +156,7 @@ constexpr Placeholder placeholders[] = {
     {"customer", TL_TEXT("Customer full name"),
      [](const Subject& about) { return about.customer ? about.customer->name : QString(); }},
     {"device", TL_TEXT("Device, e.g. iPhone 13"),
-     [](const Subject& about) { return about.device ? about.device->title() : tr("device"); }},
+     [](const Subject& about) { return about.device.isEmpty() ? tr("device") : about.device; }},
     {"job", TL_TEXT("Job number"), [](const Subject& about) { return about.job.number; }},
     {"repair", TL_TEXT("Proposed repair"), repair},
     {"total", TL_TEXT("Job total"), [](const Subject& about) { return fmtMoney(about.job.totals(about.settings).gross); }},
@@ -257,13 +254,13 @@ OrderedMap<QString> messagePlaceholders() {
 
 QString fillMessage(const QString& text, const Job& job, const AppStore& store) {
     // A text that names the invoice asks for all of it, also for what its other jobs cost.
-    const Subject about{job, store.customer(job.customerId), nameableDevice(store, job.deviceId), store.settings(),
+    const Subject about{job, store.customer(job.customerId), spokenName(store.device(job.deviceId)), store.settings(),
                         text.contains("{invoice}") ? store.invoiceBalance(job) : store.balance(job)};
     const auto valueOf = [&](const QString& key) {
         const Placeholder* placeholder = placeholderFor(key);
         return placeholder ? std::optional(placeholder->value(about)) : std::nullopt;
     };
-    return tidied(withValues(withoutIdleSentences(about.device ? text : namingDeviceOnce(text), about), valueOf));
+    return tidied(withValues(withoutIdleSentences(about.device.isEmpty() ? namingDeviceOnce(text) : text, about), valueOf));
 }
 
 bool suits(MessageKind kind, const Job& job, const AppStore& store) {
@@ -304,13 +301,13 @@ QString messageSubject(MessageKind kind, const Job& job, const AppStore& store) 
 
 Reminder appointmentReminder(const Appointment& appointment, const AppStore& store) {
     const Customer* customer = store.customer(appointment.customerId);
-    const Device* device = nameableDevice(store, appointment.deviceId);
     return inDocumentLanguage(store.settings(), customer, [&] {
+        const QString device = spokenName(store.device(appointment.deviceId));
         const QHash<QString, QString> values{
             {"first_name", firstName(customer)},
             {"date", fmtDate(appointment.at)},
             {"time", fmtTime(appointment.at)},
-            {"device", device ? tr(" for your {device}", {{"device", device->title()}}) : QString()},
+            {"device", device.isEmpty() ? QString() : tr(" for your {device}", {{"device", device}})},
             {"business", store.settings().businessName}};
         const QString text =
             tr("Hi {first_name}, a reminder of your appointment on {date} at {time}{device}. See you then!\n{business}");

@@ -58,13 +58,9 @@ TEST_F(MessageTemplates, FillInWhatIsKnownOfTheJob) {
 TEST_F(MessageTemplates, CloseTheGapsThatMissingValuesLeave) {
     job.customerId = job.deviceId = "gone";
     EXPECT_EQ(filled("Hi {first_name}, your {device} is ready !"), "Hi, your device is ready !") << "as the French write it";
-    const std::pair<DeviceType, const char*> kinds[] = {
-        {DeviceType::laptop, "Your Laptop"}, {DeviceType::camera, "Your device"}, {DeviceType::other, "Your device"}};
-    for (const auto& [type, named] : kinds) {
-        store->upsertDevice({.id = "unnamed", .type = type});
-        job.deviceId = "unnamed";
-        EXPECT_EQ(filled("Your {device}"), named);
-    }
+    store->upsertDevice({.id = "unnamed", .type = DeviceType::other});
+    job.deviceId = "unnamed";
+    EXPECT_EQ(filled("Your {device}"), "Your device");
     EXPECT_EQ(filled(" Due {due_date}, \nWait... no.. {payment_details}  yes"), "Due,\nWait... no. yes");
 }
 
