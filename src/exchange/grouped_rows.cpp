@@ -20,10 +20,13 @@ QList<qsizetype> namingColumns(const QStringList& headings) {
     return columns;
 }
 
-/// In merged cells, left of what tells the rows apart: empty ones follow more than one of its texts.
+/// In merged cells: empty ones follow more than one of its texts, beside what has a name of its own.
 void fillMerged(Table& table, qsizetype top, qsizetype column, const QList<qsizetype>& naming) {
+    QList<qsizetype> others;
+    for (const qsizetype other : naming)
+        if (other != column && stockFieldNamed(table[top][other]).field != Field::group) others << other;
     const auto isNamed = [&](const QStringList& row) {
-        return std::ranges::any_of(naming, [&](qsizetype other) { return other > column && !row.value(other).isEmpty(); });
+        return std::ranges::any_of(others, [&](qsizetype other) { return !row.value(other).isEmpty(); });
     };
     QList<std::pair<qsizetype, QString>> missing;
     QSet<QString> repeated;
