@@ -24,7 +24,7 @@ struct FoundCable {
     std::shared_ptr<hid_device> device;
     const Cable* cable = nullptr;
     std::string place;             // where it is plugged in
-    std::set<std::string> others;  // where cables are that lead elsewhere
+    std::set<std::string> places;  // where any is
     QString problem;               // translated
 };
 
@@ -38,9 +38,8 @@ bool setUp(hid_device* device) {
 }
 
 /// Goes through all that is plugged in, which takes a moment. The library does that for one at a time. Other instruments
-/// have such a cable, too: the one that was tried `last` comes last. The meter's own, once it is known, comes first; it may
-/// be plugged in elsewhere now, but not where the `others` are all the time.
-FoundCable findCable(const std::string& last, bool isKnown, std::set<std::string> others) {
+/// have such a cable, too: the one that was tried `last` comes last, and those known as `others` are left alone.
+FoundCable findCable(const std::string& last, const std::set<std::string>& others) {
     static QMutex one;
     const QMutexLocker lock(&one);
     std::vector<std::pair<std::string, const Cable*>> pluggedIn;
@@ -54,23 +53,20 @@ FoundCable findCable(const std::string& last, bool isKnown, std::set<std::string
         hid_free_enumeration(devices);
     }
     const auto tried = std::ranges::find(pluggedIn, last, &std::pair<std::string, const Cable*>::first);
-    if (tried != pluggedIn.end()) std::ranges::rotate(pluggedIn, isKnown ? tried : tried + 1);
-    std::erase_if(others, [&](const std::string& place) { return !places.contains(place); });
+    if (tried != pluggedIn.end()) std::ranges::rotate(pluggedIn, tried + 1);
 
     QString problem = ::tr("Plug in the meter's USB cable.");
     for (const auto& [place, cable] : pluggedIn) {
-        if (isKnown && others.contains(place)) continue;
+        if (others.contains(place)) continue;
         const std::shared_ptr<hid_device> device(hid_open_path(place.c_str()), hid_close);
-        if (!device) {
+        if (!device)
             problem = ::tr("The meter's cable cannot be opened. Another program may use it, or this user may not.");
-        } else if (cable->needsSetUp && !setUp(device.get())) {
+        else if (cable->needsSetUp && !setUp(device.get()))
             problem = ::tr("The meter's cable could not be set up. Plug it in again.");
-        } else {
-            places.erase(place);
+        else
             return {device, cable, place, places, {}};
-        }
     }
-    return {.others = others, .problem = problem};
+    return {.places = places, .problem = problem};
 }
 
 class UsbTransport : public MeterTransport {
@@ -104,11 +100,12 @@ private:
     QCoro::Task<> find() {
         const QPointer<UsbTransport> here(this);
         const int search = m_search;
-        const FoundCable found = co_await onWorker([last = m_place, isKnown = m_isKept, others = m_others] {
-            return findCable(last, isKnown, others);
-        });
+        const auto others = m_isKept ? m_others : std::set<std::string>();
+        const FoundCable found = co_await onWorker([last = m_place, others] { return findCable(last, others); });
         if (!here || search != m_search) co_return;
-        m_others = found.others;
+        // The meter's own cable may come back in another place, but not where one was plugged in all the time.
+        if (!m_isKept) m_others = found.places;
+        std::erase_if(m_others, [&](const std::string& place) { return place == found.place || !found.places.contains(place); });
         if (!found.device) co_return emit lost(found.problem);
         m_device = found.device;
         m_cable = found.cable;
