@@ -70,7 +70,10 @@ QString firstNameIn(const QString& name) {
     const QStringList words = person.split(' ');
     const auto first = std::ranges::find_if_not(words, isTitle);
     const bool isAlone = first != words.begin() && words.end() - first <= 1;
-    return isAlone || isArticle(words.first()) ? person : *first;
+    if (isAlone || isArticle(words.first())) return person;
+    // "von Berg" and "Hr. og Fru Hansen" begin with no name; who writes all in small letters may mean one.
+    const bool isSmall = first->left(1) == first->left(1).toLower() && person != person.toLower();
+    return isSmall ? person : *first;
 }
 }  // namespace
 

@@ -16,6 +16,8 @@ TEST(Customers, AreGreetedByName) {
         {"Mme Dupont", "Mme Dupont"},
         {"Sig.ra Anna Rossi", "Anna"},
         {"De heer Jansen", "De heer Jansen"},
+        {"von Berg", "von Berg"},
+        {"anna berg", "anna"},
         {"The Wheel", "The Wheel"},
         {"Berg Ltd", "Berg Ltd", CustomerKind::business},
         {"", ""},
