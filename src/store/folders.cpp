@@ -3,8 +3,6 @@
 #include <QDir>
 #include <QStandardPaths>
 
-#include "util/files.h"
-
 namespace {
 
 std::function<QString()>& copyFolder() {
@@ -24,7 +22,7 @@ QString dataFolder() {
 QString programFolder(const QString& name) {
     const QDir documents(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
     const QString path = documents.filePath("Tinkerloft/" + name);
-    if (!QDir().mkpath(path)) throw FileError(path, qt_error_string());
+    QDir().mkpath(path);
     return path;
 }
 

@@ -8,7 +8,8 @@ QString dataFolder();
 
 // Folders that people see.
 
-/// A folder of the program among the user's documents, made when it is missing. Throws FileError.
+/// A folder of the program among the user's documents, made when it is missing. Where Windows protects these, or they lie on
+/// a server that is off, it isn't there; writing into it tells so, and one can still choose another.
 QString programFolder(const QString& name);
 /// Where every backup goes.
 QString backupsFolder();

@@ -7,7 +7,6 @@
 #include "ui/shared/destinations.h"
 #include "ui/shared/tinted.h"
 #include "ui/shared/ui_prefs.h"
-#include "util/files.h"
 #include "util/worker.h"
 
 namespace ui {
@@ -27,13 +26,9 @@ QString lockMessage() {
 
 /// What could not be saved as the program ended, and nobody was there to be told.
 QStringList copiesAfter(const QString& read) {
-    try {
-        QStringList files = QDir(backupsFolder()).entryList({"tinkerloft-not-saved-*.zip"}, QDir::Files, QDir::Name);
-        files.removeIf([&](const QString& file) { return file <= read; });
-        return files;
-    } catch (const FileError&) {
-        return {};
-    }
+    QStringList files = QDir(backupsFolder()).entryList({"tinkerloft-not-saved-*.zip"}, QDir::Files, QDir::Name);
+    files.removeIf([&](const QString& file) { return file <= read; });
+    return files;
 }
 
 QString saveMessage() {

@@ -114,6 +114,19 @@ TEST_F(BackupTest, OneByHandIsSavedEvenWhenItCannotBeShown) {
 #endif
 }
 
+TEST_F(BackupTest, OneGoesToAnotherDiskWhileTheDocumentsCannotBeReached) {
+    const QString folder = backupsFolder();
+    QDir(folder).removeRecursively();
+    writeFile(folder, "");  // no folder can be made there
+    const auto freed = qScopeGuard([&] { QFile::remove(folder); });
+    open(data);
+    click("Export backup");
+    EXPECT_TRUE(waitFor("Backup failed: The file could not be read or saved. Check that the folder exists and is not read-only."));
+    chosen.paths = {path("stick.zip")};
+    click("Export backup");
+    EXPECT_TRUE(waitFor("Backup saved: " + QDir::toNativeSeparators(path("stick.zip"))));
+}
+
 TEST_F(BackupTest, ADayOldBackupLeavesAWayForwardAgain) {
     const QString yesterday = backup("yesterday.zip");
     change([](AppSettings& settings) { settings.smtpPassword = "hush"; });
