@@ -79,6 +79,7 @@ private:
     void saveSeen(const QString& pcId);
 
     // Two main computers (link/rivals.cpp).
+    QCoro::Task<bool> holdsFolder();  ///< else another run took it, and is this very main computer
     std::optional<PcEntry> known(const QString& pcId) const;
     QCoro::Task<std::optional<Message>> greetMain(MainPlace place, bool givesWay = false);
     QCoro::Task<std::optional<Message>> greetMain(MainPlace place, QString id, QByteArray key, bool givesWay);

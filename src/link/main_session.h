@@ -25,4 +25,5 @@ struct MainHost::Session {
     QStringList records;    ///< its oldest ones, by id
     QString run;            ///< of its program
     int aside = 0;          ///< records that it has and this main computer lost
+    Pause holds;            ///< ends once it says that it still holds its folder, or is gone
 };

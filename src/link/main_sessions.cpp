@@ -28,6 +28,7 @@ QCoro::Task<> MainHost::serve(std::shared_ptr<Wire> wire) {
             const QString type = message->text("type");
             if (type == "push" && !co_await take(session, *message)) break;
             if (type == "sent" && here) markSent(models::texts(message->find("numbers")));
+            if (type == "holds") session->holds.end();
             if (type == "aside" && here) {
                 session->aside = int(message->number("count"));
                 emit changed();
@@ -37,6 +38,7 @@ QCoro::Task<> MainHost::serve(std::shared_ptr<Wire> wire) {
         qWarning("shop link: %s", error.what());
     }
     wire->close();
+    if (session) session->holds.end();
     if (here && session) forget(session);
 }
 
@@ -64,6 +66,7 @@ QCoro::Task<MainHost::SessionPtr> MainHost::greet(std::shared_ptr<Wire> wire) {
     }
     session->place = {hello->number("lastSeq"), hello->numbers("journal"), int(hello->number("term"))};
     if (hello->text("isMain") == "true" || session->place.term > m_state.term) {
+        if (!co_await holdsFolder() || !here) co_return {};
         session->say("main", [&](JsonWriter& json) { tellMain(json); });
         hearOf(*hello);
         co_return {};
@@ -84,8 +87,13 @@ QCoro::Task<MainHost::SessionPtr> MainHost::greet(std::shared_ptr<Wire> wire) {
         const SessionPtr first = *other;
         const bool isSecond = !session->run.isEmpty() && !first->run.isEmpty() && first->run != session->run;
         if (isSecond && co_await first->wire->answers(3s)) {
-            session->say("copied");
-            co_return {};
+            // The second may have taken the folder from the first, which looks only once a minute.
+            first->say("holds");
+            co_await first->holds.wait(5s);
+            if (first->wire->isOpen()) {
+                session->say("copied");
+                co_return {};
+            }
         }
         if (!here) co_return {};
     }

@@ -286,7 +286,17 @@ void MemberLink::take(const Message& message) {
         watch(bringMedia(names));
     } else if (type == "takeBack") {
         settleAside(true);
+    } else if (type == "holds") {
+        watch(tellWhetherItHolds());
     }
+}
+
+/// Another run came to the main computer as this PC. If that one took the folder, this run's session ends by itself.
+QCoro::Task<> MemberLink::tellWhetherItHolds() {
+    const QPointer<MemberLink> here(this);
+    const auto link = m_link;
+    co_await m_store.checkLock();
+    if (here && link && !m_store.readOnly()) link->send([](JsonWriter& json) { json.key("type").value("holds"); });
 }
 
 /// The owner took this PC out of the shop. Its records go once all of them are in a backup: it may be the last that has them.

@@ -62,6 +62,7 @@ private:
     std::optional<End> refusal(const Message& answer, const QString& nonce);
     QCoro::Task<bool> takeWelcome(Message welcome);
     void take(const Message& message);
+    QCoro::Task<> tellWhetherItHolds();
     QCoro::Task<> leave();
 
     QCoro::Task<> push();

@@ -22,9 +22,15 @@ std::optional<PcEntry> MainHost::known(const QString& pcId) const {
     return {};
 }
 
+QCoro::Task<bool> MainHost::holdsFolder() {
+    const QPointer<MainHost> here(this);
+    co_await m_store.checkLock();
+    co_return (here && !m_store.readOnly());
+}
+
 QCoro::Task<> MainHost::meet(MainPlace place) {
     const QPointer<MainHost> here(this);
-    if (std::exchange(m_meets, true)) co_return;
+    if (!co_await holdsFolder() || !here || std::exchange(m_meets, true)) co_return;
     const auto other = co_await greetMain(place);
     if (!here) co_return;
     m_meets = false;

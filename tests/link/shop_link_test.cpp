@@ -651,6 +651,16 @@ TEST(ShopLinkTest, WhoeverIsLeftAsTheMainComputerHearsOfIt) {
 
 DateTime twoMonthsLater() { return DateTime::fromMicros(QDateTime::currentMSecsSinceEpoch() * 1000) + days(60); }
 
+// As with "Work here instead" on a shared disk. The run that had the folder looks only once a minute who has it.
+TEST(ShopLinkTest, AMemberWhoseFolderAnotherRunTakesIsStillAMember) {
+    LinkedPc main, member;
+    pair(main, member);
+    LinkedPc laterMember(member.path);
+    await(laterMember->takeOver());
+    EXPECT_TRUE(becomes([&] { return laterMember.is(MemberConnection::connected); }, 20));
+    EXPECT_TRUE(member->readOnly());
+}
+
 // It was broken, and comes back repaired.
 TEST(ShopLinkTest, AMemberTakesThePlaceOfTheMainComputerWhichJoinsItLater) {
     LinkedPc main, member, another;
