@@ -64,7 +64,9 @@ struct AppStore::Save {
         file = FileStamp{.exists = true, .writeId = data.writeId};
         mediaToDelete.removeIf([&](const QString& name) {
             QFile media(QDir(mediaDir).filePath(name));
-            return media.remove() || !media.exists();
+            if (media.remove() || !media.exists()) return true;
+            media.setPermissions(QFile::ReadOwner | QFile::WriteOwner);  // Windows deletes none that is marked read-only
+            return media.remove();
         });
     }
 

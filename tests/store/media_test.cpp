@@ -38,8 +38,8 @@ TEST_F(StoreTest, AReplacedLogoGoesOnceItsSuccessorIsSaved) {
     EXPECT_TRUE(QFile::exists(store->logo()));
 }
 
-/// Windows deletes no file that a picture viewer has open.
-TEST_F(StoreTest, AFileThatIsOpenElsewhereGoesOnceItIsClosed) {
+/// Windows deletes no file that a picture viewer has open, nor one that is marked read-only.
+TEST_F(StoreTest, AFileGoesAlsoWhereWindowsFirstRefuses) {
     await(store->setLogo("old", "png", 0));
     QFile viewed(store->logo());
     ASSERT_TRUE(viewed.open(QIODevice::ReadOnly));
@@ -49,6 +49,13 @@ TEST_F(StoreTest, AFileThatIsOpenElsewhereGoesOnceItIsClosed) {
     store->createJob({}, {}, "Broken");
     ASSERT_TRUE(await(store->flush()));
     EXPECT_FALSE(viewed.exists());
+
+    await(store->setLogo("marked read-only", "png", 0));
+    QFile marked(store->logo());
+    ASSERT_TRUE(marked.setPermissions(QFile::ReadOwner));
+    store->removeLogo();
+    ASSERT_TRUE(await(store->flush()));
+    EXPECT_FALSE(marked.exists());
 }
 
 TEST_F(StoreTest, AFileGoesWithTheLastRecordThatNamesIt) {
