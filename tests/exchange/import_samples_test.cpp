@@ -145,8 +145,10 @@ TEST(ImportedLists, NameEachRepairWithItsModel) {
          {"iPhone 12 Display|129", "iPhone 12 Akku|69", "iPhone 13 Display|149", "iPhone 13 Akku|79"}},
         {"Reparatur;Preis;Modell\nDisplay;129;iPhone 12\nAkku;69\nDisplay;149;iPhone 13\nAkku;79\n",
          {"Display iPhone 12|129", "Akku iPhone 12|69", "Display iPhone 13|149", "Akku iPhone 13|79"}},
-        {"Reparation;Pris\niPhone 12;\nBatteri;699\niPhone 13;\nBatteri;799\n", {"iPhone 12 Batteri|699", "iPhone 13 Batteri|799"}},
-        {"Category,Item,Price\nScreens,iPhone 12,129\nBatteries,iPhone 12,69\n", {"Screens iPhone 12|129", "Batteries iPhone 12|69"}},
+        {"Reparation;Pris\niPhone 12;\nBatteri;699\niPhone 13;\nBatteri;799\n",
+         {"iPhone 12 Batteri|699", "iPhone 13 Batteri|799"}},
+        {"Category,Item,Price\nScreens,iPhone 12,129\nBatteries,iPhone 12,69\n",
+         {"Screens iPhone 12|129", "Batteries iPhone 12|69"}},
         {"Artikel;EAN;Gr\303\266\303\237e;Gewicht\nKabel;5700000000017;2;30\n", {"Kabel|0"}},
     };
     for (const auto& [list, items] : lists)
@@ -161,7 +163,8 @@ TEST(ImportedLists, LoseNobodyWhoSharesACode) {
                                     "Varenr;Navn;EAN;Pris\n1;Glas;5,71E+12;1\n2;Kabel;5,71E+12;1\n3;Cover;N/A;1\n4;Foil;N/A;1\n"
                                     "5;Pen;N/A;1\nS;Etui A;0;1\nS;Etui B;0;1\nS;Etui C;5,701234567892E+12;1\n",
                                     {"name", "sku", "barcode"}),
-              (QStringList{"Glas|1|", "Kabel|2|", "Cover|3|", "Foil|4|", "Pen|5|", "Etui A|S|", "Etui B|S|", "Etui C|S|5701234567892"}));
+              (QStringList{"Glas|1|", "Kabel|2|", "Cover|3|", "Foil|4|", "Pen|5|", "Etui A|S|", "Etui B|S|",
+                           "Etui C|S|5701234567892"}));
     EXPECT_EQ(imported<CustomerImport>("kunder.csv",
                                        "Navn;Adresse;Telefon;E-mail\nAnna;;20304050;none@x.example\nBo;;4,51E+09;none@x.example\n"
                                        "Eva;;-;none@x.example\nJens Holm;Vej 1;;-\nJens Holm;Gade 4;;-\nJens Holm;Vej 1, Ry;;\n",
