@@ -227,8 +227,8 @@ private:
                               },
                               12}
                               .pad(12, 9, 16, 9);
-        return Clickable{line, item.onChosen ? Action([this, chosen = item.onChosen] { choose(chosen); }) : Action(), item.label, 8,
-                         item.marked};
+        const auto choosing = [this, chosen = item.onChosen] { choose(chosen); };
+        return Clickable{line, item.onChosen ? Action(choosing) : Action(), item.label, 8, item.marked};
     }
     void choose(const Action& chosen) {
         const QPointer<QWidget> anchor = m_anchor;

@@ -81,9 +81,8 @@ View ReceiveDialog::row(int line) {
     const auto gone = [] {
         return Text{::tr("No longer in the price list, so it doesn't go into stock."), type::small, color::warn};
     };
-    return Row{{Column{{Text{.text = ordered.description, .maxLines = 2}, when(isGone, gone)}, 2}.expand(), View(count).width(110)},
-               12}
-        .key(QString::number(line));
+    const View article = Column{{Text{.text = ordered.description, .maxLines = 2}, when(isGone, gone)}, 2};
+    return Row{{View(article).expand(), View(count).width(110)}, 12}.key(QString::number(line));
 }
 
 /// Somebody may have entered the supplier's invoice before anybody booked the delivery.
