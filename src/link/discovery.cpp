@@ -45,7 +45,8 @@ QCoro::Task<std::optional<MainPlace>> ask(QString question, QString shopId, std:
     std::optional<MainPlace> found;
     QUdpSocket socket;
     Pause answer;
-    if (cancel->isCancelled() || !socket.bind(QHostAddress::AnyIPv4)) co_return found;
+    if (cancel->isCancelled()) co_return found;
+    socket.bind(QHostAddress::AnyIPv4);  // where that fails nobody answers, and who searches again and again still waits
     QObject::connect(cancel.get(), &Cancellation::changed, &socket, [&] { answer.end(); });
     QObject::connect(&socket, &QUdpSocket::readyRead, &socket, [&] {
         while (!found && socket.hasPendingDatagrams()) {

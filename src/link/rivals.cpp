@@ -30,11 +30,13 @@ QCoro::Task<bool> MainHost::holdsFolder() {
 
 QCoro::Task<> MainHost::meet(MainPlace place) {
     const QPointer<MainHost> here(this);
-    if (!co_await holdsFolder() || !here || std::exchange(m_meets, true)) co_return;
+    if (std::exchange(m_meets, true)) co_return;  // first: anybody may answer, and as often as he likes
+    const auto over = qScopeGuard([&] {
+        if (here) m_meets = false;
+    });
+    if (!co_await holdsFolder()) co_return;
     const auto other = co_await greetMain(place);
-    if (!here) co_return;
-    m_meets = false;
-    if (!other) co_return;
+    if (!here || !other) co_return;
     m_otherPlace = place;
     hearOf(*other);
 }
