@@ -76,6 +76,11 @@ void TextValue::focusAll() {
     m_wantsAll = true;
 }
 
+void TextValue::focusAt(int place) {
+    focus();
+    m_wantedPlace = place;
+}
+
 // ---- FieldWidget -------------------------------------------------------------------------
 
 void Field::update(FieldWidget& w) const { w.show(*this); }
@@ -253,6 +258,12 @@ void FieldWidget::focusNow() {
     if (m_value) m_value->m_wantsFocus = !isVisible();
     if (!isVisible()) return;
     if (m_line) m_line->end(false);
+    if (m_area && m_value)
+        if (const std::optional<int> place = std::exchange(m_value->m_wantedPlace, {})) {
+            QTextCursor cursor = m_area->textCursor();
+            cursor.setPosition(qMin(*place, int(currentText().size())));
+            m_area->setTextCursor(cursor);
+        }
     Navigator::of(this).giveFocus(editor());
     // Who types an amount means all of it, as when the field is reached by Tab.
     if (m_line && (m_field.input == Input::Number || (m_value && m_value->m_wantsAll))) m_line->selectAll();

@@ -43,6 +43,8 @@ public:
     void focus();
     /// The same, and the next keystroke replaces the whole text.
     void focusAll();
+    /// The same in a text of several lines, and one writes on from there.
+    void focusAt(int place);
     bool hasFocus() const { return m_editor && m_editor->hasFocus(); }
 
 signals:
@@ -56,6 +58,7 @@ private:
     QString m_text, m_given;
     QString m_error;
     bool m_wantsFocus = false, m_wantsAll = false;
+    std::optional<int> m_wantedPlace;
     QPointer<QWidget> m_editor;  ///< that shows it
     friend class FieldWidget;
 };

@@ -117,6 +117,9 @@ void MessageDialog::showReadyMade() {
     const QString text = job ? readyMadeMessage(m_kind, *job, store()) : QString();
     m_suits = job && suits(m_kind, *job, store());
     showText(text, text);
+    // A greeting waits for what one has to say.
+    const qsizetype gap = m_kind == MessageKind::custom ? text.indexOf("\n\n") : -1;
+    if (gap >= 0) m_text.focusAt(int(gap) + 1);
 }
 
 void MessageDialog::showText(const QString& readyMade, const QString& text) {

@@ -67,6 +67,15 @@ TEST_F(Messages, goOutThroughTheShopsOwnAccounts) {
     EXPECT_THAT(lastNote(), HasSubstr("(email)")) << "noted although the dialog was closed meanwhile";
 }
 
+TEST_F(Messages, aBareGreetingWaitsForWhatOneWrites) {
+    useAccounts();
+    start(showMessageDialog(&desk, jobId));
+    drive::press(desk, Qt::Key_Return);  // by habit
+    QTest::keyClicks(qApp->focusWidget(), "The part has come.");
+    EXPECT_THAT(text(), HasSubstr("\n\nThe part has come.\n"));
+    EXPECT_FALSE(ended);
+}
+
 TEST_F(Messages, aHastySecondClickSendsNothingTwice) {
     useAccounts();
     for (const char* button : {"SMS", "Send email"}) {
