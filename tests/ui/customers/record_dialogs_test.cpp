@@ -51,6 +51,15 @@ TEST_F(RecordDialogs, aBusinessIsAdded) {
     EXPECT_EQ(saved().notes, "Pays monthly");
 }
 
+TEST_F(RecordDialogs, anAddressKeepsItsLinesWhenItIsEdited) {
+    store->upsertCustomer({.id = "bo", .name = "Bo", .address = "Parkvej 1\n2100 Copenhagen"});
+    start(showCustomerDialog(&desk, "bo"));
+    QTest::keyClicks(drive::find(desk, "Address"), "c/o Berg, ");
+    picture("customer_address");
+    click("Save");
+    EXPECT_EQ(saved().address, "c/o Berg, Parkvej 1\n2100 Copenhagen");
+}
+
 TEST_F(RecordDialogs, whoIsACustomerAlreadyIsOffered) {
     start(showCustomerDialog(&desk));
     type("Full name", "A. Berg");
