@@ -241,7 +241,10 @@ void setFirstDayOfWeek(Qt::DayOfWeek day) { firstDay = day; }
 void setDateCountry(QLocale::Territory territory) { country = territory; }
 
 Task<std::optional<QDate>> pickDate(Caller from, DateQuestion question) {
-    const DateRangeQuestion asked{question.title, {question.initial, question.initial}, {question.first, question.last}};
+    // Who looks at a date of long ago wants a new one.
+    const bool isInRange = question.first <= question.initial && question.initial <= question.last;
+    const QDate initial = isInRange ? question.initial : dayOf(DateTime::now());
+    const DateRangeQuestion asked{question.title, {initial, initial}, {question.first, question.last}};
     const std::optional<DateRange> chosen = co_await showDialog<DateDialog>(from, asked, false);
     co_return chosen ? std::optional(chosen->last) : std::nullopt;
 }

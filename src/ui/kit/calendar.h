@@ -18,7 +18,7 @@ DateTime momentOf(QDate day, QTime time = QTime(0, 0));
 
 struct DateQuestion {
     QString title;
-    QDate initial = QDate::currentDate();  // moved into the range if it lies outside
+    QDate initial = QDate::currentDate();  // today, or what is nearest to it, if it lies outside the range
     QDate first = QDate(2000, 1, 1);
     QDate last = QDate(2100, 1, 1);
 };
