@@ -84,7 +84,7 @@ private:
     View cash(const Bill& bill);
     View partPayment(const Bill& bill);
     void takePart();
-    View signaturePanel(const Bill& bill);
+    View signaturePanel(const Job& job, const Bill& bill);
     View postPanel(const Job& job);
     View bottomBar(const Job& job, const Bill& bill);
 
@@ -119,7 +119,7 @@ View CollectPage::build() {
         return TextButton{comesToday ? tr("Comes at {time}", {{"time", fmtTime(*job->pickupAt)}}) : tr("Customer comes at…"),
                           [this] { return pickPickupTime(this, m_jobId); }, "schedule"};
     };
-    const View payment = paymentPanel(*job, bill), leaving = job->byPost ? postPanel(*job) : signaturePanel(bill);
+    const View payment = paymentPanel(*job, bill), leaving = job->byPost ? postPanel(*job) : signaturePanel(*job, bill);
     return PageFrame{
         .title =
             job->byPost ? tr("Send back {number}", {{"number", job->number}}) : tr("Collect {number}", {{"number", job->number}}),
@@ -243,7 +243,7 @@ void CollectPage::takePart() {
 
 // ---- signature or post -----------------------------------------------------------------------
 
-View CollectPage::signaturePanel(const Bill& bill) {
+View CollectPage::signaturePanel(const Job& job, const Bill& bill) {
     const QString printed = bill.isInvoiced ? tr("Print the invoice") : tr("Print the service report");
     const Action sign = [this] { this->sign(); };
     const QString label = m_signature.isEmpty() ? tr("Tap to sign") : tr("Collection signature");
@@ -251,7 +251,8 @@ View CollectPage::signaturePanel(const Bill& bill) {
     const View box = m_signature.isEmpty() ? Tinted{invitation, color::raised, 12}.height(110)
                                            : signedPaper({.bytes = m_signature}).height(110);
     return Panel{Column{{Text{tr("Customer signs for the device"), type::section}, Clickable{box, sign, label, 12},
-                         dim(tr("Optional. The passcode is deleted when the job is collected.")),
+                         dim(job.hasUnlockSecret() ? tr("Optional. The passcode is deleted when the job is collected.")
+                                                   : tr("Optional")),
                          CheckBox{printed, m_prints, into(this, m_prints)}},
                         12}};
 }

@@ -24,7 +24,10 @@ Question moveBackQuestion(const Job& job, JobStatus target) {
 }
 
 Question cancelQuestion(const Job& job) {
-    QString message = ::tr("The job is closed without a repair. The passcode is deleted. Payments stay on the job.");
+    QString message =
+        ::tr(job.hasUnlockSecret()
+                 ? TL_TEXT("The job is closed without a repair. The passcode is deleted. Payments stay on the job.")
+                 : TL_TEXT("The job is closed without a repair. Payments stay on the job."));
     const auto isStocked = [](const LineItem& line) {
         const PriceItem* item = store().item(line.itemId);
         return item && item->stocked();
