@@ -1,4 +1,5 @@
 #include <QDir>
+#include <QScopeGuard>
 
 #include "l10n/l10n.h"
 #include "rules/pins.h"
@@ -53,9 +54,10 @@ QCoro::Task<> AppStore::saveMediaFor(std::function<bool(const QString& file)> ke
                                      QString extension) {
     const auto here = alive();
     const QString file = co_await saveMedia(bytes, kind, extension);
-    if (!here || keep(file)) co_return;
-    dropMedia({file});
-    throw std::invalid_argument("The record was deleted meanwhile");
+    if (!here) co_return;
+    auto refused = qScopeGuard([&] { dropMedia({file}); });
+    if (!keep(file)) throw std::invalid_argument("The record was deleted meanwhile");
+    refused.dismiss();
 }
 
 void AppStore::dropMedia(const QStringList& names) {

@@ -1,5 +1,6 @@
 #include "ui/purchases/purchase_dialog.h"
 
+#include <QScopeGuard>
 #include <QTimer>
 
 #include "l10n/sentence.h"
@@ -298,12 +299,12 @@ Task<> PurchaseDialog::save() {
     const std::shared_ptr<Receipt> receipt = m_receipt;
     const Turn saving(receipt->coming);
     co_await saving.before();
-    if (const std::optional<ReceiptFile> file = receipt->file) {
+    if (const std::optional<ReceiptFile> file = receipt->file)
         purchase.photo = co_await store().saveMedia(file->bytes, "receipt", file->extension);
-        if (here) m_form.photo = purchase.photo, receipt->file.reset();
-    }
+    auto refused = qScopeGuard([&] { store().dropMedia({purchase.photo}); });  // the next try stores it again
     if (here && changedElsewhere()) co_return;
     store().savePurchase(purchase, shown);
+    refused.dismiss();
     if (here) close();
 }
 

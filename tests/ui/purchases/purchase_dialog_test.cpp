@@ -188,6 +188,21 @@ TEST_F(Dialog, whatSomebodyElseChangedIsNeverOverwritten) {
     EXPECT_FALSE(ended);
 }
 
+TEST_F(Dialog, aReceiptWhosePurchaseIsRefusedLeavesNoFile) {
+    purchase("Parts A/S", 100);
+    Chooser chooser({photo()});
+    open("Parts A/S");
+    click("Attach receipt");
+    Purchase other = stored("Parts A/S"), shown = other;
+    other.notes = "Paid late";
+    qobject_cast<QAbstractButton*>(drive::find(desk, "Save"))->click();
+    store->savePurchase(other, shown);  // while the receipt is written
+    ASSERT_TRUE(waitFor("This purchase was changed meanwhile. Close it and open it again to see how it stands now."));
+    Navigator::of(&desk).closeAll();
+    await(store->flush());
+    EXPECT_TRUE(QDir(store->mediaDir()).entryList(QDir::Files).isEmpty());
+}
+
 TEST_F(Dialog, showsWhoSoldAUsedDeviceAndWhatProvesIt) {
     const Device device{.type = DeviceType::phone, .brand = "Fairwind", .model = "Pocket 5", .serial = "356938035643809"};
     const UsedDevice used =
