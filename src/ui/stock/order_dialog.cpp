@@ -1,7 +1,7 @@
 #include "ui/stock/order_dialog.h"
 
+#include <QCoreApplication>
 #include <QScopeGuard>
-#include <QTimer>
 
 #include "messaging/message_links.h"
 #include "models/format.h"
@@ -377,9 +377,11 @@ Flow OrderDialog::receive() {
 }  // namespace
 
 void revealLine(Screen* dialog, int row) {
-    QTimer::singleShot(50, dialog, [dialog, row] {
+    const auto showIt = [dialog, row] {
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);  // a new line makes the list longer
         for (LazyListWidget* lines : allIn<LazyListWidget>(*dialog)) lines->reveal(row);
-    });
+    };
+    QMetaObject::invokeMethod(dialog, showIt, Qt::QueuedConnection);
 }
 
 Task<> showOrderDialog(Caller from, PurchaseOrder order) { co_await showDialog<OrderDialog>(from, std::move(order)); }

@@ -19,6 +19,10 @@ public:
 
 protected:
     View build() override;
+    /// The kit asks only the fields that are in sight.
+    bool isEdited() const override {
+        return std::ranges::any_of(m_arrived, [](const auto& entry) { return entry.second->isTyped(); });
+    }
 
 private:
     void show(const QList<OrderLine>& lines);
@@ -75,8 +79,7 @@ View ReceiveDialog::row(int line) {
                       .hint = ordered.description,
                       .input = Input::Number,
                       .suffix = "/" + QString::number(stillToCome(ordered)),
-                      .onlyDigits = true,
-                      .autofocus = line == m_arrived.begin()->first};
+                      .onlyDigits = true};
     const bool isGone = !ordered.itemId.isEmpty() && !store().item(ordered.itemId);
     const auto gone = [] {
         return Text{::tr("No longer in the price list, so it doesn't go into stock."), type::small, color::warn};

@@ -216,6 +216,31 @@ TEST_F(Orders, ofThousandLinesOpenAtOnce) {
     drive::grab(desk, "receive_deleted");
 }
 
+/// What was typed may lie far out of sight by the time that somebody leaves.
+TEST_F(Orders, showWhatIsScannedAndKeepWhatWasCounted) {
+    PurchaseOrder order = store->newOrder("Partsline");
+    for (int i = 0; i < 60; ++i) order.lines << OrderLine{.description = "Part " + QString::number(i), .qty = 5};
+    store->saveOrder(order);
+    const QString battery = "4006381333931";
+    const auto isSeen = [this](const QString& text) {
+        const QWidget* shown = drive::find(desk, text);
+        return shown && !shown->visibleRegion().isEmpty();
+    };
+    open(order);
+    drive::scan(desk, battery);
+    EXPECT_TRUE(drive::waitUntil([&] { return isSeen("Battery P5"); }));
+    click("Close");
+
+    store->markOrderSent(order.id);
+    start(receive(&desk, order.id));
+    EXPECT_TRUE(drive::findField(desk, "Part 0")->hasFocus());
+    type("Part 0", "2");
+    drive::scan(desk, battery);
+    EXPECT_TRUE(drive::waitUntil([&] { return isSeen("Battery P5") && drive::findField(desk, "Battery P5")->hasFocus(); }));
+    drive::press(desk, Qt::Key_Escape);
+    EXPECT_TRUE(shows("Discard what you typed?"));
+}
+
 TEST_F(Orders, goOutUnderTheirRealNumberOnly) {
     struct Member : MemberClient {
         QString nextTempNumber() override { return "T-1"; }
