@@ -421,6 +421,24 @@ TEST_F(Over, aMessageMovesAndCoversNothingBesideItsArea) {
     Navigator::of(&home).closeAll();
 }
 
+/// Such as the one that tells that nothing can be saved.
+TEST_F(Over, aMessageLeavesTheStripAtTheTopInSight) {
+    class List : public Screen {
+        View build() override { return Column{{Spacer{}.expand(), Button{"Last row", [] {}}.fill()}}; }
+    };
+    QWidget strip(&home);
+    strip.setGeometry(0, 0, home.width(), 60);
+    strip.show();
+    Navigator& navigator = Navigator::of(&home);
+    navigator.keepInSight(&strip);
+    navigator.show(new List, Place::Page, &home);
+    drive::settle();
+    const QWidget* message = navigator.snack({.text = "Imported", .actionLabel = "Undo", .action = [] {}}, &home);
+    EXPECT_LT(message->geometry().bottom(), home.height() / 2);
+    EXPECT_FALSE(message->geometry().intersects(strip.geometry()));
+    navigator.closeAll();
+}
+
 TEST_F(Over, picksADayWithinTheRange) {
     keep(pickDate(&home, {.initial = QDate(2026, 3, 30), .first = QDate(2026, 1, 1), .last = QDate(2026, 4, 2)}), &told);
     drive::settle();

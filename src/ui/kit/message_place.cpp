@@ -56,10 +56,9 @@ void Navigator::placeSnack() {
     const int width = qMin(area.width() - 32, qBound(280, box->totalSizeHint().width(), 560));
     const int height = box->totalHeightForWidth(width);
     QRect place(area.x() + (area.width() - width) / 2, area.y() + area.height() - height - space, width, height);
-    if (dialog && areaOf(*dialog).intersects(place)) place.moveTop(room().top() + space);
-    if (const QRect above(place.x(), space, width, height);
-        !dialog && hidesButton(*page, *m_snack, place) && !hidesButton(*page, *m_snack, above))
-        place = above;
+    const QRect above(place.x(), room().top() + space, width, height);
+    if (dialog && areaOf(*dialog).intersects(place)) place = above;
+    if (!dialog && hidesButton(*page, *m_snack, place) && !hidesButton(*page, *m_snack, above)) place = above;
     m_snack->setGeometry(place);
 }
 
