@@ -55,8 +55,10 @@ QByteArray written(const CheckInForm& form) {
     return json.take();
 }
 
+boost::json::value parsed(const QByteArray& json) { return parseJson({json.constData(), size_t(json.size())}); }
+
 void read(const QByteArray& written, CheckInForm& form) {
-    const boost::json::value json = parseJson({written.constData(), size_t(written.size())});
+    const boost::json::value json = parsed(written);
     const boost::json::object& draft = json.as_object();
     const auto at = [&](const char* key) { return draft.if_contains(key); };
     const auto isSet = [&](const char* key, bool otherwise) {
@@ -120,7 +122,50 @@ struct PutAside {
     }
 };
 
-/// Of this run and this shop.
+/// As the settings hold them: the draft to go on with alone, or beside those that were put aside.
+QByteArray together(const QByteArray& current, const QList<PutAside>& aside) {
+    if (aside.isEmpty()) return current;
+    JsonWriter json;
+    json.beginObject();
+    if (!current.isEmpty()) json.key("current").raw({current.constData(), size_t(current.size())});
+    json.key("aside").beginArray();
+    for (const PutAside& one : aside) {
+        json.beginObject();
+        json.key("title").value(one.shown.title);
+        json.key("draft").raw({one.draft.constData(), size_t(one.draft.size())});
+        json.endObject();
+    }
+    json.endArray();
+    json.endObject();
+    return json.take();
+}
+
+QByteArray currentIn(const QByteArray& stored) {
+    if (stored.isEmpty()) return {};
+    const boost::json::value json = parsed(stored);
+    if (!json.as_object().contains("aside")) return stored;
+    const boost::json::value* current = json.as_object().if_contains("current");
+    return current ? jsonText(*current) : QByteArray();
+}
+
+QList<PutAside> asideIn(const QByteArray& stored) {
+    if (stored.isEmpty()) return {};
+    const boost::json::value json = parsed(stored);
+    const boost::json::value* all = json.as_object().if_contains("aside");
+    QList<PutAside> aside;
+    if (!all) return aside;
+    for (const boost::json::value& one : all->as_array()) {
+        const boost::json::object& draft = one.at("draft").as_object();
+        const auto at = models::moment(draft.if_contains("at"));
+        aside << PutAside{{newId(), models::text(one.as_object().if_contains("title"))},
+                          at.value_or(DateTime::now()),
+                          jsonText(draft),
+                          {}};
+    }
+    return aside;
+}
+
+/// Of this shop. Only its drafts outlive the program.
 struct Interrupted {
     QString session;  ///< of the store
     std::optional<Unwritten> paused;
@@ -128,7 +173,7 @@ struct Interrupted {
 };
 Interrupted& interrupted() {
     static auto* kept = new Interrupted;
-    if (kept->session != store().session()) *kept = {store().session(), {}, {}};
+    if (kept->session != store().session()) *kept = {store().session(), {}, asideIn(store().settings().checkInDraft)};
     kept->aside.removeIf([](const PutAside& one) { return DateTime::now() - one.at > keptFor; });
     return *kept;
 }
@@ -143,16 +188,16 @@ CheckInDraft::CheckInDraft(CheckInForm& form) : m_form(form), m_done(!form.isGen
 bool CheckInDraft::restore() {
     if (m_done) return false;
     const auto rest = std::exchange(interrupted().paused, std::nullopt);
-    const bool wasWritten = !ui::store().settings().checkInDraft.isEmpty(), isWritten = restoreStored();
+    const bool wasWritten = !currentIn(ui::store().settings().checkInDraft).isEmpty(), isWritten = restoreStored();
     m_isContinued = isWritten || (rest && !wasWritten);
     if (rest && m_isContinued) rest->fill(m_form);
     return m_isContinued;
 }
 
 bool CheckInDraft::restoreStored() {
-    const QByteArray stored = ui::store().settings().checkInDraft;
+    const QByteArray stored = currentIn(ui::store().settings().checkInDraft);
     if (stored.isEmpty()) return false;
-    const boost::json::value json = parseJson({stored.constData(), size_t(stored.size())});
+    const boost::json::value json = parsed(stored);
     const boost::json::object& draft = json.as_object();
     const auto writtenAt = models::moment(draft.if_contains("at"));
     if (writtenAt && DateTime::now() - *writtenAt > keptFor) {
@@ -214,8 +259,9 @@ void CheckInDraft::goOnWith(const QString& id) {
 }
 
 void CheckInDraft::store(const QByteArray& draft) {
-    if (draft == ui::store().settings().checkInDraft) return;
-    ui::store().saveQuietly([&](AppSettings& settings) { settings.checkInDraft = draft; });
+    const QByteArray all = together(draft, interrupted().aside);
+    if (all == ui::store().settings().checkInDraft) return;
+    ui::store().saveQuietly([&](AppSettings& settings) { settings.checkInDraft = all; });
 }
 
 }  // namespace ui

@@ -26,7 +26,7 @@ public:
     struct Aside {
         QString id, title;
     };
-    /// What was put aside in this run and may go on.
+    /// What was put aside and may go on.
     QList<Aside> aside() const;
     /// Takes the place of what the form says, which is put aside in its turn.
     void goOnWith(const QString& id);

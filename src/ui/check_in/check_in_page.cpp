@@ -72,14 +72,15 @@ private:
 
 CheckInPage::CheckInPage(const QString& customerId, const QString& deviceId, const QString& appointmentId)
     : m_form(customerId, deviceId, appointmentId) {
-    m_draft.restore();
+    const bool isContinued = m_draft.restore();
     connect(&m_form, &CheckInForm::wantsFocusIn, this, &Screen::focusIn);
     connect(&m_form, &CheckInForm::changed, this, [this] {
         rebuild();
         m_draft.saveSoon();
     });
     store().onChange(this, [this] { m_form.noticeDeletion(); });
-    m_form.goOn();
+    // The next customer may be somebody else: whose check-in this is stands at the top.
+    isContinued ? focusIn("continued") : m_form.goOn();
     shortcut(finishKey, [this] { return finishCheckIn(false); });
     onScan({.take = [this](const QString& code) { takeCode(code); },
             .knows = [](const QString& code) { return knownDevice(code) != nullptr; }});

@@ -375,11 +375,41 @@ TEST_F(CheckInTest, theProgramIsKilledWhileOneTypes) {
         EXPECT_EQ(qobject_cast<QLineEdit*>(drive::findField(reopened, "Model"))->text(), "Galaxy");
         EXPECT_TRUE(drive::isOn(reopened, "Case"));
         EXPECT_FALSE(drive::isOn(reopened, "Passcode"));
-        EXPECT_EQ(reopened.focusWidget()->accessibleName(), "In the customer's words") << "the first that is missing";
+        EXPECT_EQ(reopened.focusWidget()->accessibleName(), "Start fresh") << "the next customer may be somebody else";
         drive::grab(reopened, "check_in_continued");
         drive::click(reopened, "Start fresh");
         EXPECT_TRUE(drive::shows(reopened, "Name, phone or email"));
-        EXPECT_TRUE(nextRun->settings().checkInDraft.isEmpty());
+    }
+    setStore(store.get());
+}
+
+TEST_F(CheckInTest, whatWasPutAsideOutlivesTheProgram) {
+    open();
+    describe("Anna", "Galaxy");
+    click("Cancel");
+    click("Keep for later");
+    open();
+    click("Start fresh");
+    describe("Bo", "Pixel");
+    click("Cancel");
+    click("Keep for later");
+    await(store->flush());
+
+    const QTemporaryDir after;
+    QFile::copy(store->dataPath(), QDir(after.path()).filePath(QFileInfo(store->dataPath()).fileName()));
+    const auto nextRun = await(AppStore::openIn(after.path()));
+    setStore(nextRun.get());
+    {
+        Counter reopened;
+        drive::show(reopened);
+        reopened.checkIn();
+        drive::settle();
+        const auto model = [&] { return qobject_cast<QLineEdit*>(drive::findField(reopened, "Model"))->text(); };
+        EXPECT_EQ(model(), "Pixel");
+        for (const char* other : {"Galaxy", "Pixel"}) {
+            drive::click(reopened, "Continue");
+            EXPECT_EQ(model(), other);
+        }
     }
     setStore(store.get());
 }
