@@ -180,7 +180,8 @@ QStringList wordsOf(QString text) {
     // "Price [Main Shop]", "Default Address City"
     static const QRegularExpression belonging("\\[[^\\]]*\\]|default address (?=\\S)", QRegularExpression::CaseInsensitiveOption),
         mail("\\be[-_ ]?(mail|post)", QRegularExpression::CaseInsensitiveOption),
-        onHand("\\bon[- ]hand\\b", QRegularExpression::CaseInsensitiveOption), hump("(\\p{Ll})(\\p{Lu}\\p{Ll})"),
+        onHand("\\bon[- ]hand\\b", QRegularExpression::CaseInsensitiveOption),
+        familyName("\\bnom de famille\\b", QRegularExpression::CaseInsensitiveOption), hump("(\\p{Ll})(\\p{Lu}\\p{Ll})"),
         initials("\\b(\\p{L})\\.(?=\\p{L}\\b)"), between("[^\\p{L}]+"),
         numberSign("#|№|\\bn\\.? ?[°º]", QRegularExpression::CaseInsensitiveOption);
     text = text.normalized(QString::NormalizationForm_C);
@@ -189,6 +190,7 @@ QStringList wordsOf(QString text) {
     text.remove(belonging);
     text.replace(mail, "email");
     text.replace(onHand, "stock");
+    text.replace(familyName, "surname");
     text.replace("re-order", "reorder", Qt::CaseInsensitive);
     text.replace(hump, "\\1 \\2");
     return folded(text).split(between, Qt::SkipEmptyParts);

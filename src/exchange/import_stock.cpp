@@ -151,13 +151,23 @@ bool hasOneNameTwice(const Table& table, const QList<StockImport::Field>& fields
     });
 }
 
+/// Whether numbers tell the articles apart. Many a list has a column for them that hardly anybody filled in.
+bool isNumbered(const Table& table, const QList<StockImport::Field>& fields) {
+    using enum StockImport::Field;
+    const auto numbered = std::ranges::count_if(table.sliced(1), [&](const QStringList& cells) {
+        const ImportedRow row(cells, fields);
+        return !codeIn(row.first(sku)).isEmpty() || !codeIn(row.first(barcode)).isEmpty();
+    });
+    return 2 * numbered > table.size() - 1;
+}
+
 /// Covers of one name are told apart by "Colour" and "Size", repairs of one phone by what describes them, and "iPhone 12"
 /// among the screens and the batteries by its category.
 void nameByVariants(const Table& table, QList<HeadingMatch<StockImport::Field>>& matches) {
     using enum StockImport::Field;
     rename(matches, variant, hasOneNameTwice(table, fieldsOf(matches)) ? name : ignore);
-    const bool isNumbered = hasField(matches, sku) || hasField(matches, barcode);
-    const auto isNeeded = [&] { return !isNumbered && hasOneNameTwice(table, fieldsOf(matches)); };
+    const bool areNumbered = isNumbered(table, fieldsOf(matches));
+    const auto isNeeded = [&] { return !areNumbered && hasOneNameTwice(table, fieldsOf(matches)); };
     if (isNeeded()) rename(matches, description, name);
     for (auto& match : matches)
         if (match.field == group) match.field = isNeeded() ? name : ignore;

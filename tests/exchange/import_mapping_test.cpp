@@ -132,6 +132,7 @@ TEST(ImportMapping, PutsNamesAndAddressesTogether) {
         {"Nachname;Vorname;Straße;Hausnummer;PLZ;Ort\nFink;Eva;Ring;1a;50667;Köln", "Eva Fink", "", "Ring 1a, 50667 Köln"},
         {"Client;Addr 1;Town\nAmy;1 Quay Rd;Hull", "Amy", "", "1 Quay Rd, Hull"},
         {"Nom;Prénom;Société\nPetit;Zoé;Vélo SARL", "Vélo SARL", "Zoé Petit", ""},
+        {"Nom de famille;Prénom\nPetit;Zoé", "Zoé Petit", "", ""},
         {"Nazwa;Imię;Nazwisko;Kod pocztowy;Miasto;Ulica\nJan Gil;Jan;Gil;80-001;Gdańsk;Długa 7", "Jan Gil", "",
          "Długa 7, 80-001 Gdańsk"},
         {"Achternaam;Tussenvoegsel;Voornaam;Adres;PC;Plaats\nVries;de;Eva;Dam 1;1012 AB;Amsterdam", "Eva de Vries", "",

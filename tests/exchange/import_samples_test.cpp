@@ -149,6 +149,8 @@ TEST(ImportedLists, NameEachRepairWithItsModel) {
          {"iPhone 12 Batteri|699", "iPhone 13 Batteri|799"}},
         {"Category,Item,Price\nScreens,iPhone 12,129\nBatteries,iPhone 12,69\n",
          {"Screens iPhone 12|129", "Batteries iPhone 12|69"}},
+        {"Category,Item,EAN,Price\nScreens,iPhone 12,,129\nBatteries,iPhone 12,,69\n",
+         {"Screens iPhone 12|129", "Batteries iPhone 12|69"}},
         {"Artikel;EAN;Gr\303\266\303\237e;Gewicht\nKabel;5700000000017;2;30\n", {"Kabel|0"}},
     };
     for (const auto& [list, items] : lists)
