@@ -9,7 +9,17 @@
 namespace {
 
 double owed(const Job& job, const AppSettings& settings) {
-    return job.isWrittenOff() ? 0 : job.total(settings) - job.creditedOnCurrentInvoice(settings);
+    const bool isCalledOff = job.status == JobStatus::cancelled && job.invoiceNumber.isEmpty();
+    return isCalledOff || job.isWrittenOff() ? 0 : job.total(settings) - job.creditedOnCurrentInvoice(settings);
+}
+
+/// Not so what is charged without a repair, too.
+bool isQuoted(const LineItem& line) { return !line.isReturnShipping() && !line.isDiagnosisFee(); }
+
+/// As under warranty.
+bool isRepairedForNothing(const Job& job) {
+    return job.hasQuote() &&
+           std::ranges::none_of(job.lineItems, [](const LineItem& line) { return isQuoted(line) && line.unitPrice != 0; });
 }
 
 bool isSamePrice(const Job& a, const Job& b) {
@@ -113,12 +123,9 @@ bool Job::isWrittenOff() const {
     return status == JobStatus::collected && invoiceNumber.isEmpty() && !creditedInvoices.isEmpty();
 }
 
-bool Job::hasQuote() const {
-    return std::ranges::any_of(lineItems,
-                               [](const LineItem& line) { return !line.isReturnShipping() && !line.isDiagnosisFee(); });
-}
+bool Job::hasQuote() const { return std::ranges::any_of(lineItems, isQuoted); }
 
-bool Job::isAgreed() const { return approved || !invoiceNumber.isEmpty(); }
+bool Job::isAgreed() const { return approved || !invoiceNumber.isEmpty() || isRepairedForNothing(*this); }
 
 bool Job::awaitsAnswer() const { return !isAgreed() && (status == JobStatus::awaitingApproval || isRepairing()) && hasQuote(); }
 
@@ -155,7 +162,9 @@ bool Job::isRefused() const { return status >= JobStatus::ready && !approved && 
 
 bool Job::canQuoteAgain() const { return isOpen(status) && !linesFrozen() && !declinedLines.isEmpty() && !hasQuote(); }
 
-int Job::warrantyGiven() const { return isRefused() || status == JobStatus::cancelled ? 0 : warrantyDays; }
+int Job::warrantyGiven() const {
+    return isRefused() || isWrittenOff() || status == JobStatus::cancelled ? 0 : warrantyDays;
+}
 
 std::optional<DateTime> Job::dueDate() const {
     if (!invoiceDate) return {};

@@ -140,7 +140,11 @@ void AppStore::moveOn(Job& job, JobStatus status) {
         job.approved = false;
         job.approvedTotal.reset();
     }
-    if (status == JobStatus::repairing) job.approved = true;
+    if (status == JobStatus::repairing) {
+        // Who was promised a repair for nothing is asked once it costs something.
+        if (!job.approved && job.isAgreed() && job.invoiceNumber.isEmpty()) job.approvedTotal = job.total(settings());
+        job.approved = true;
+    }
     if (!isOpen(status)) dropUnlock(job);
     addSystemNote(job, tr("Status changed to {status}", {{"status", label(status)}}));
 }
@@ -199,7 +203,7 @@ QString AppStore::defaultTechnicianNow() const {
 }
 
 std::optional<DateTime> AppStore::warrantyEnd(const Job& job) const {
-    const bool isGiven = job.status == JobStatus::collected && !job.isWrittenOff() && job.warrantyGiven() > 0;
+    const bool isGiven = job.status == JobStatus::collected && job.warrantyGiven() > 0;
     if (!isGiven || !job.completedAt) return {};
     return lastMomentOf(job.completedAt->dayAfter(job.warrantyGiven()));
 }

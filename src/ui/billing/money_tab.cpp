@@ -159,7 +159,7 @@ QString MoneyTab::quoteState(const Job& job) const {
     if (job.approved && job.approvedTotal && isOwed(job.total(settings()) - *job.approvedTotal))
         return dearerText(job, settings());
     if (job.isRefused()) return tr("Declined by the customer.");
-    if ((job.approved || isBilled) && !job.quoteSentAt) return tr("No quote was sent.");
+    if (job.isAgreed() && !job.quoteSentAt) return tr("No quote was sent.");
     if (job.approved && job.approvedTotal) return tr("Approved by the customer.");
     if (job.approved || job.status >= JobStatus::ready) return label(job.status);  // nobody was asked
     if (!job.hasQuote()) return tr("Add parts and labour on the Repair tab, then send the quote.");
@@ -233,7 +233,7 @@ Views MoneyTab::ownInvoice(const Job& job) {
                       12};
     };
     return {when(!isIssued, issuing), when(receiptOnItsWay(job), receiptOnItsWayPill),
-            documentCard(m_jobId, JobDoc::invoice, hasLines,
+            documentCard(m_jobId, JobDoc::invoice, isIssued || canIssue,
                          isIssued ? QString() : tr("Preview shows a draft until the invoice is issued."))};
 }
 

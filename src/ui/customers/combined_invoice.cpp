@@ -15,8 +15,10 @@ namespace {
 
 double grossOf(const Job& job) { return job.total(store().settings()); }
 
-/// The work is done, and nobody took its invoice back since.
-bool isDone(const Job& job) { return job.status >= JobStatus::ready && !job.isWrittenOff(); }
+/// The work is done and costs something, and nobody took its invoice back since.
+bool isDone(const Job& job) {
+    return job.status >= JobStatus::ready && !job.isWrittenOff() && store().handOverBill(job).isInvoiced;
+}
 
 bool finishedLastMonth(const Job& job) {
     const Period lastMonth = periodOf(ReportPeriod::lastMonth, DateTime::now());
@@ -118,7 +120,8 @@ Task<> showCombinedInvoiceDialog(Caller from, QString customerId) {
 }
 
 QString combinedInvoiceOffer(const QString& customerId) {
-    const QList<const Job*> jobs = store().invoiceableJobs(customerId);
+    QList<const Job*> jobs = store().invoiceableJobs(customerId);
+    jobs.removeIf([](const Job* job) { return job->status == JobStatus::collected && !isDone(*job); });
     if (jobs.size() < 2) return {};
     const auto done = std::ranges::count_if(jobs, [](const Job* job) { return isDone(*job); });
     return done < 2 ? ::tr("One invoice for several jobs") : ::tr("One invoice for {count} jobs", {{"count", qlonglong(done)}});

@@ -23,22 +23,26 @@ Question moveBackQuestion(const Job& job, JobStatus target) {
             .confirmLabel = ::tr("Move back")};
 }
 
-Question cancelQuestion(const Job& job) {
-    QString message =
-        ::tr(job.hasUnlockSecret()
-                 ? TL_TEXT("The job is closed without a repair. The passcode is deleted. Payments stay on the job.")
-                 : TL_TEXT("The job is closed without a repair. Payments stay on the job."));
+/// What becomes of the parts when nothing is repaired; a paragraph of its own.
+QString aboutParts(const Job& job) {
     const auto isStocked = [](const LineItem& line) {
         const PriceItem* item = store().item(line.itemId);
         return item && item->stocked();
     };
-    if (std::ranges::any_of(job.lineItems, isStocked))
-        message += "\n\n" + ::tr(job.status < JobStatus::ready
-                                     ? TL_TEXT("Its parts go back into stock, even those built in already. Take these out of the "
-                                               "device first, or correct the stock afterwards.")
-                                     : TL_TEXT("Its parts are built in and don't go back into stock."));
+    if (std::ranges::none_of(job.lineItems, isStocked)) return {};
+    return "\n\n" + ::tr(job.status < JobStatus::ready
+                             ? TL_TEXT("Its parts go back into stock, even those built in already. Take these out of the "
+                                       "device first, or correct the stock afterwards.")
+                             : TL_TEXT("Its parts are built in and don't go back into stock."));
+}
+
+Question cancelQuestion(const Job& job) {
+    const QString message =
+        ::tr(job.hasUnlockSecret()
+                 ? TL_TEXT("The job is closed without a repair. The passcode is deleted. Payments stay on the job.")
+                 : TL_TEXT("The job is closed without a repair. Payments stay on the job."));
     return {.title = ::tr("Cancel {number}?", {{"number", job.number}}),
-            .message = message,
+            .message = message + aboutParts(job),
             .confirmLabel = ::tr("Cancel job"),
             .destructive = true,
             .cancelLabel = ::tr("Keep the job")};
@@ -167,34 +171,36 @@ Task<> approveQuoteFlow(Caller from, QString jobId) {
 
 namespace {
 
-QString declineExplanation() {
-    return ::tr("Nothing is repaired. The job moves to Ready to collect so the device can be handed back.");
+QString declineExplanation(const Job& job) {
+    return ::tr("Nothing is repaired. The job moves to Ready to collect so the device can be handed back.") +
+           (job.isRepairing() ? aboutParts(job) : QString());
 }
 
 /// Asks whether the diagnosis is charged; dismissing it means that the customer did not say no.
 class DiagnosisFeeDialog : public ScreenWith<bool> {
 public:
-    explicit DiagnosisFeeDialog(double fee) : m_fee(fee) {}
+    DiagnosisFeeDialog(QString explanation, double fee) : m_explanation(std::move(explanation)), m_fee(fee) {}
 
 protected:
     View build() override {
         const QString question = tr("Charge the diagnosis fee of {amount}?", {{"amount", fmtMoney(m_fee)}});
         return DialogFrame{tr("Customer said no?"),
-                           Text{declineExplanation() + "\n\n" + question, type::body, color::dim},
+                           Text{m_explanation + "\n\n" + question, type::body, color::dim},
                            {TextButton{tr("Cancel"), [this] { close(); }}, TextButton{tr("No charge"), [this] { finish(false); }},
                             Button{tr("Charge the fee"), [this] { finish(true); }}}};
     }
 
 private:
+    const QString m_explanation;
     const double m_fee;
 };
 
 /// Whether to charge the fee; none when the customer did not say no.
-Task<std::optional<bool>> askAboutDecline(Caller from) {
+Task<std::optional<bool>> askAboutDecline(Caller from, QString explanation) {
     const double fee = store().settings().diagnosisFee;
-    if (fee > 0) co_return co_await showDialog<DiagnosisFeeDialog>(from, fee);
+    if (fee > 0) co_return co_await showDialog<DiagnosisFeeDialog>(from, explanation, fee);
     const Question question{
-        .title = ::tr("Customer said no?"), .message = declineExplanation(), .confirmLabel = ::tr("Customer said no")};
+        .title = ::tr("Customer said no?"), .message = explanation, .confirmLabel = ::tr("Customer said no")};
     co_return co_await confirm(from, question) ? std::optional(false) : std::nullopt;
 }
 
@@ -203,7 +209,7 @@ Task<std::optional<bool>> askAboutDecline(Caller from) {
 Task<> declineQuoteFlow(Caller from, QString jobId) {
     const Job* job = store().job(jobId);
     if (!job || tellsInvoice(from, *job)) co_return;
-    const std::optional<bool> chargesFee = co_await askAboutDecline(from);
+    const std::optional<bool> chargesFee = co_await askAboutDecline(from, declineExplanation(*job));
     if (!chargesFee) co_return;
     job = store().job(jobId);
     if (job && tellsInvoice(from, *job)) co_return;  // billed meanwhile

@@ -69,6 +69,17 @@ TEST_F(RecordPages, onlyFinishedRepairsAreTickedForTheirInvoice) {
     EXPECT_EQ(store->invoices().last().jobIds, QStringList{done});
 }
 
+TEST_F(RecordPages, repairsUnderWarrantyAskForNoInvoice) {
+    const QString free[] = {addJob(0, [](Job& job) { job.lineItems = {{.description = "Display", .qty = 1}}; }),
+                            addJob(0, [](Job& job) { job.lineItems = {{.description = "Battery", .qty = 1}}; })};
+    for (const QString& id : free) store->handOver(id);
+    openCustomer("fixit");
+    EXPECT_FALSE(shows("One invoice for 2 jobs") || shows("One invoice for several jobs"));
+    addJob(100), addJob(200);
+    drive::settle();
+    EXPECT_TRUE(shows("One invoice for 2 jobs"));
+}
+
 TEST_F(RecordPages, aCompanysInvoiceAsksForItsAddress) {
     Customer fixit = *store->customer("fixit");
     fixit.address.clear();

@@ -148,6 +148,22 @@ TEST_F(JobFlows, aRefusedRepairIsTakenUpAgain) {
     EXPECT_EQ(statusOf(quoted), JobStatus::repairing);
 }
 
+TEST_F(JobFlows, aNoInTheMiddleOfTheRepairTellsOfItsParts) {
+    store->upsertItem({.id = "screen", .name = "Screen", .price = 100, .stock = 5});
+    for (const double fee : {0.0, 30.0}) {
+        store->updateSettings([&](AppSettings& s) { s.diagnosisFee = fee; });
+        const QString id = addJob(JobStatus::repairing, true);
+        store->addItemToJob(id, "screen");
+        store->markQuoteSent(id);
+        start(declineQuoteFlow(&desk, id));
+        const auto texts = desk.findChildren<QWidget*>();
+        EXPECT_TRUE(std::ranges::any_of(
+            texts, [](QWidget* text) { return text->accessibleName().contains("even those built in already"); }));
+        picture("flow_decline_late");
+        click("Cancel");
+    }
+}
+
 TEST_F(JobFlows, nobodySaysNoToWhatIsBilled) {
     const QString id = addJob(JobStatus::awaitingApproval, true);
     const QString number = store->issueInvoice(id);

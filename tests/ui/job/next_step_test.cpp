@@ -122,6 +122,18 @@ TEST_F(NextStep, aQuoteMayBeSkippedOrDeclined) {
     EXPECT_EQ(job().lineSum(), 250);
 }
 
+TEST_F(NextStep, nobodyIsAskedToAgreeToARepairForNothing) {
+    store->addLine(id, {.description = "Display, under warranty", .qty = 1, .unitPrice = 0});
+    store->setStatus(id, JobStatus::diagnosing);
+    open();
+    EXPECT_FALSE(shows("Send quote · " + fmtMoney(0)));
+    click("Start the repair");
+    EXPECT_EQ(job().status, JobStatus::repairing) << "without a question";
+    store->addLine(id, {.description = "Battery", .qty = 1, .unitPrice = 60});
+    drive::settle();
+    EXPECT_TRUE(shows("Send quote · " + fmtMoney(60))) << "that was not promised";
+}
+
 TEST_F(NextStep, theMoneyTabOffersTheSameAnswers) {
     open(JobTab::money);
     for (const JobStatus status : jobStages)
