@@ -278,7 +278,9 @@ bool suits(MessageKind kind, const Job& job, const AppStore& store) {
         case MessageKind::delay:
             return isOnTheGo(job) && job.promisedAt;
         case MessageKind::review:
-            return job.status == JobStatus::collected && !job.isRefused();
+            // Not of who had their money back, nor of a repair that was called off for a fee.
+            return job.status == JobStatus::collected && !job.isRefused() && !job.isWrittenOff() &&
+                   (job.hasQuote() || job.lineItems.isEmpty());
         case MessageKind::custom:
             break;
     }

@@ -247,7 +247,8 @@ Document drawn(const DocumentShop& shop, const Customer* customer, const Invoice
     const Blocks facts{
         kv(tr("Invoice no."), number), kv(tr("Invoice date"), fmtDate(invoice.date)), kv(tr("Due date"), fmtDate(invoice.due)),
         when(invoice.corrected.has_value(), kv(tr("Corrected"), fmtDate(invoice.corrected.value_or(invoice.date))))};
-    const bool isRepaired = std::ranges::any_of(invoice.jobs, [](const BilledJob& billed) { return !billed.job.isRefused(); });
+    const bool isRepaired = std::ranges::any_of(
+        invoice.jobs, [](const BilledJob& billed) { return !billed.job.isRefused() && billed.job.hasQuote(); });
     const Block credits = credited(gathered(invoice.jobs, &BilledJob::credits, &CreditNote::date), settings);
     const bool asksForMoney = !withdrawn && !invoice.isPaid && !isDraft;
     const WaysToPay ways = asksForMoney ? waysToPay(settings, number, invoice.balance) : WaysToPay();
@@ -383,7 +384,9 @@ Block invoiceTotals(const QList<BilledJob>& jobs) {
 
 }  // namespace
 
-Document buildInvoice(const JobRecords& today) {
+Document buildInvoice(const JobRecords& asked) {
+    JobRecords today = asked;
+    if (today.job.isWrittenOff()) today.job.status = JobStatus::ready;  // the draft is for billing it again
     const bool isDraft = today.job.invoiceNumber.isEmpty();
     const DateTime date = today.job.invoiceDate.value_or(DateTime::now());  // a draft is dated as if it were issued now
     const JobRecords records = isDraft ? today : today.asBilled(today.job.invoiceNumber, date);
@@ -391,23 +394,21 @@ Document buildInvoice(const JobRecords& today) {
     const AppSettings& settings = records.shop.settings;
     const Fmt::Scope formats(settings);
     const QString title = repairOf(job);
-    Job owing = today.job;
-    if (owing.isWrittenOff()) owing.status = JobStatus::ready;  // the draft is for billing it again
     return drawn(
         records.shop, records.customerOrNull(),
         {.number = job.invoiceNumber,
          .date = date,
          .due = job.dueDate().value_or(date.dayAfter(settings.paymentTermsDays)),
          .corrected = job.correctedAt,
-         .balance = owing.balance(settings),
-         .isPaid = owing.payState(settings) == PayState::paid,
+         .balance = today.job.balance(settings),
+         .isPaid = today.job.payState(settings) == PayState::paid,
          .jobs = {billedJob(records)},
          .facts = {kv(tr("Work done"), workDone(job, date)), kv(tr("Job no."), job.number),
                    kv(tr("Your reference"), job.customerRef.trimmed()), kv(tr("Device"), deviceLine(records.deviceOrNull()))},
          .work = {section(doneAt(job, date) ? tr("Work carried out") : tr("Repair"),
                           when(!title.isEmpty(), Text(title, {.size = 10, .bold = true}))),
                   section(tr("Specification"), lines(job, settings))},
-         .signature = collected(today)});
+         .signature = collected(asked)});
 }
 
 static Document buildCombined(const AppStore& store, const CombinedInvoice& invoice) {

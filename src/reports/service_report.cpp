@@ -132,7 +132,7 @@ Block repair(const Job& job) {
 }
 
 Block partsAndLabour(const Job& job, const AppSettings& settings) {
-    if (job.lineItems.isEmpty()) return {};
+    if (job.lineItems.isEmpty() || job.status == JobStatus::cancelled) return {};  // which nobody pays for
     Table table({{5.1, tr("Description")},
                  {1.6, tr("Type")},
                  {1, tr("Qty"), Align::Right},
