@@ -149,8 +149,9 @@ View PurchaseDialog::content() {
                      .input = Input::Number,
                      .help = tr("Or add the items, so parts go into stock")};
     };
-    return Column{{SectionTitle{tr("What was bought"), buttons}.pad(0, 6, 0, -8), when(m_form.lines.isEmpty(), amount),
-                   each(m_form.lines, [this](const LineItem& line) { return lineRow(line).key(keyOf(line)); })},
+    const auto line = [this](const LineItem& line) { return lineRow(line).key(keyOf(line)); };
+    return Column{{SectionTitle{tr("What was bought"), buttons}.pad(0, 6, 0, -8),
+                   m_form.lines.isEmpty() ? View(amount()) : View(lazyRows(m_form.lines, line, 60, 4))},
                   4};
 }
 
@@ -220,20 +221,20 @@ Flow PurchaseDialog::addFromPriceList() {
     if (!item) co_return;
     m_form.addItem(*item);
     rebuild();
-    reveal(keyOf(m_form.lines.last()));
+    revealLine(this, int(m_form.lines.size()) - 1);
 }
 
 /// Of what came and is scanned piece by piece.
 bool PurchaseDialog::addOne(const PriceItem& item) {
     if (m_reading) return false;
     const QString key = item.kind == ItemKind::part ? item.id : item.name;
-    const auto line = std::ranges::find(m_form.lines, key, keyOf);
-    if (line != m_form.lines.end())
-        ++line->qty;
+    const qsizetype index = std::ranges::find(m_form.lines, key, keyOf) - m_form.lines.begin();
+    if (index < m_form.lines.size())
+        ++m_form.lines[index].qty;
     else
         m_form.addItem(item);
     rebuild();
-    reveal(key);
+    revealLine(this, int(index));
     return true;
 }
 
@@ -243,7 +244,7 @@ Flow PurchaseDialog::addLine() {
     m_form.lines << *line;
     m_form.amount.clear();
     rebuild();
-    reveal(keyOf(*line));
+    revealLine(this, int(m_form.lines.size()) - 1);
 }
 
 Flow PurchaseDialog::editLine(LineItem line) {

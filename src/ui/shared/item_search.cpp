@@ -1,5 +1,7 @@
 #include "ui/shared/item_search.h"
 
+#include <QCoreApplication>
+
 #include "ui/shared/shop.h"
 
 namespace ui {
@@ -31,6 +33,14 @@ Scans scannedItems(Screen* screen, std::function<bool(const PriceItem&)> take) {
         if (!item || !take(*item)) snack(screen, code + ": " + tr("No matches."));
     };
     return {use, isItemCode};
+}
+
+void revealLine(Screen* dialog, int row) {
+    const auto showIt = [dialog, row] {
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);  // a new line makes the list longer
+        for (LazyListWidget* lines : allIn<LazyListWidget>(*dialog)) lines->reveal(row);
+    };
+    QMetaObject::invokeMethod(dialog, showIt, Qt::QueuedConnection);
 }
 
 QString stockText(int count) { return count ? tr("{count} in stock", {{"count", count}}) : tr("Out of stock"); }

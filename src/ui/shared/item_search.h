@@ -26,6 +26,9 @@ bool isCounterCode(const QString& code);
 /// What onScan() gets where articles are scanned: `take` says whether it has a use for one. If not, the user is told.
 Scans scannedItems(Screen* screen, std::function<bool(const PriceItem&)> take);
 
+/// Brings a line of a dialog's long list into sight, once it stands there.
+void revealLine(Screen* dialog, int row);
+
 /// How lists mark services and parts.
 struct ItemMark {
     QString icon;

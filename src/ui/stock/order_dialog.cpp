@@ -1,6 +1,5 @@
 #include "ui/stock/order_dialog.h"
 
-#include <QCoreApplication>
 #include <QScopeGuard>
 
 #include "messaging/message_links.h"
@@ -375,14 +374,6 @@ Flow OrderDialog::receive() {
 }
 
 }  // namespace
-
-void revealLine(Screen* dialog, int row) {
-    const auto showIt = [dialog, row] {
-        QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);  // a new line makes the list longer
-        for (LazyListWidget* lines : allIn<LazyListWidget>(*dialog)) lines->reveal(row);
-    };
-    QMetaObject::invokeMethod(dialog, showIt, Qt::QueuedConnection);
-}
 
 Task<> showOrderDialog(Caller from, PurchaseOrder order) { co_await showDialog<OrderDialog>(from, std::move(order)); }
 

@@ -12,7 +12,4 @@ Task<> showOrderDialog(Caller from, PurchaseOrder order);
 /// Asks what arrived of an order and books it; true when something was booked.
 Task<bool> receiveDelivery(Caller from, QString orderId);
 
-/// Brings a line of either dialog's long list into sight, once it stands there.
-void revealLine(Screen* dialog, int row);
-
 }  // namespace ui

@@ -139,6 +139,18 @@ TEST_F(Dialog, aDoubleClickRemovesOneLine) {
     }
 }
 
+/// As when an order for a whole price list came in.
+TEST_F(Dialog, ofThousandLinesOpensAtOnce) {
+    purchase("Parts A/S", 100, [](Purchase& p) {
+        for (int i = 0; i < 1000; ++i) p.lines << LineItem{.description = "Part " + QString::number(i), .qty = 1, .unitPrice = 5};
+    });
+    open("Parts A/S");
+    EXPECT_LT(drive::findAll(desk, "Remove").size(), 50);
+    drive::scan(desk, "DP5");
+    EXPECT_TRUE(drive::waitUntil([&] { return shows("Display Pocket 5"); })) << "what was scanned is seen, also at the end";
+    drive::pictures(desk, "purchase_long");
+}
+
 TEST_F(Dialog, scannedArticlesAreWhatWasBought) {
     const QString code = "5701234567899", service = "5701234567882";
     PriceItem display = *store->item("display");
