@@ -25,8 +25,8 @@ View AppointmentsCard::build() {
     const auto comingDays = [&] {
         return Column{{Text{tr("Coming days"), type::small.semibold(), color::dim}.pad(0, 6, 0, 2), View(coming)}, 2};
     };
-    return Panel{
-        Column{{SectionTitle{tr("Appointments"), count}, none, View(std::move(today)), when(!coming.empty(), comingDays)}, 4}};
+    const View title = SectionTitle{tr("Appointments"), count}.pad(0, 0, 10, 0);  // ends above the rows' last icon
+    return Panel{Column{{title, none, View(std::move(today)), when(!coming.empty(), comingDays)}, 4}, {18, 18, 8, 18}};
 }
 
 View visitMenu(QWidget* page, const Appointment& visit) {
@@ -69,7 +69,7 @@ View appointmentRow(QWidget* page, const Appointment& visit, bool namesCustomer,
             when(!hasJob, [&] { return visitMenu(page, visit); }),
         },
         4}
-        .pad(0, 4, -10, 4)
+        .pad(0, 4, 0, 4)
         .key(visit.id);
 }
 

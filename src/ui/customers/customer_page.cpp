@@ -126,8 +126,8 @@ View CustomerPage::appointments() {
         return TextButton{tr("Book"), [this] { return showAppointmentDialog(this, m_customerId); }, "event"};
     };
     const View none = when(visits.empty(), [] { return Text{tr("No appointments booked."), type::body, color::dim}; });
-    return Panel{
-        Column{{SectionTitle{tr("Appointments"), when(!isForgotten(), book)}, none, View(std::move(visits))}, 4}};
+    const View title = SectionTitle{tr("Appointments"), when(!isForgotten(), book)}.pad(0, 0, 10, 0);
+    return Panel{Column{{title, none, View(std::move(visits))}, 4}, {18, 18, 8, 18}};
 }
 
 View CustomerPage::jobs() {
