@@ -3,6 +3,7 @@
 #include <QHelpEvent>
 #include <QLabel>
 #include <QLineEdit>
+#include <QScopeGuard>
 
 #include "support/kit_driver.h"
 #include "ui/kit/contrast.h"
@@ -426,6 +427,25 @@ TEST(Colours, ofWhatCannotBePressedStayFaintInHighContrast) {
         EXPECT_NEAR(brightest(name), usual, 5) << name.toStdString();
         setHighContrast(false);
     }
+}
+
+/// Such as the parts of a price list, of which the menu builds those in sight.
+TEST(Menus, ofHundredsBeginAtWhatIsChosen) {
+    struct Parts : Screen {
+        int part = 200;
+        View build() override {
+            Options<int> parts;
+            for (int i = 0; i < 300; ++i) parts.push_back({i, "Part " + QString::number(i)});
+            return Column{{Picker<int>{"Part", part, parts, [this](int i) { part = i; }}}};
+        }
+    } screen;
+    drive::show(screen, {600, 700});
+    setAnimated(true);
+    const auto still = qScopeGuard([] { setAnimated(false); });
+    drive::click(screen, "Part");
+    drive::press(screen, Qt::Key_Down);
+    drive::press(screen, Qt::Key_Return);
+    EXPECT_EQ(screen.part, 201);
 }
 
 }  // namespace

@@ -237,7 +237,11 @@ private:
     }
     void startAtMarked() {
         const auto marked = std::ranges::find_if(m_items, &MenuItem::marked);
-        for (LazyListWidget* list : allIn<LazyListWidget>(*this)) list->reveal(int(marked - m_items.begin()));
+        if (marked == m_items.end()) return;
+        // At once: the row has to be there to take the focus.
+        for (LazyListWidget* list : allIn<LazyListWidget>(*this))
+            around<ScrollWidget>(list)->verticalScrollBar()->setValue(
+                int(double(list->height()) * double(marked - m_items.begin()) / double(m_items.size())));
         for (ClickableWidget* row : findChildren<ClickableWidget*>())
             if (row->marked) return row->setFocus(Qt::PopupFocusReason), ui::reveal(row);
     }
