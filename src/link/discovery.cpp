@@ -10,6 +10,9 @@ using namespace std::chrono_literals;
 
 namespace {
 
+// Another main computer may be the run from which this one just took the folder, unless it still answers some seconds later.
+constexpr auto kDoubt = 4s, kSilence = 180s;
+
 QList<QNetworkAddressEntry> localNetworks() {
     QList<QNetworkAddressEntry> found;
     for (const QNetworkInterface& card : QNetworkInterface::allInterfaces()) {
@@ -100,7 +103,6 @@ DiscoveryAnswerer::DiscoveryAnswerer(QString shopId, int port, std::function<boo
     m_asking.callOnTimeout(this, [this] { ask(); });
     m_asking.start(60s);
     m_otherMain.setSingleShot(true);
-    m_otherMain.setInterval(180s);
     m_otherMain.callOnTimeout(this, [this] { emit changed(); });
     ask();
 }
@@ -127,7 +129,11 @@ void DiscoveryAnswerer::read() {
                 m_socket.writeDatagram(datagram.makeReply("TL-WHERE " + m_shopId.toUtf8() + " " + m_token.toUtf8()));
         } else if (aboutUs && words[0] == "TL-HERE" && words.size() >= 3 && words.value(3) != m_token) {
             const bool isNews = !m_otherMain.isActive();
-            m_otherMain.start();
+            if (isNews) {
+                m_doubt.setRemainingTime(kDoubt);
+                QTimer::singleShot(2 * kDoubt, this, [this] { ask(); });
+            }
+            m_otherMain.start(m_doubt.hasExpired() ? kSilence : 3 * kDoubt);
             if (isNews) emit changed();
             if (const auto place = placeIn(datagram)) m_meets(*place);
         }

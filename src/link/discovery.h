@@ -1,5 +1,6 @@
 #pragma once
 #include <QCoroTask>
+#include <QDeadlineTimer>
 #include <QString>
 #include <QUdpSocket>
 #include <functional>
@@ -44,4 +45,5 @@ private:
     const std::function<void(const MainPlace&)> m_meets;
     QUdpSocket m_socket;
     QTimer m_asking, m_otherMain;
+    QDeadlineTimer m_doubt;  ///< whether that one stays
 };
