@@ -94,7 +94,8 @@ void AppStore::markQuoteSent(QString jobId) {
 void AppStore::approveQuote(QString jobId, std::optional<double> amount) {
     editJob(jobId, [&](Job& job) {
         job.approved = true;
-        job.approvedTotal = amount.value_or(job.quotedTotal(settings()));
+        // What was taken off the quote since, maybe because they didn't want it, is none of what they agreed to.
+        job.approvedTotal = amount.value_or(std::min(job.quotedTotal(settings()), job.total(settings())));
         addSystemNote(job, tr("Customer said yes to the quote"));
         if (job.status < JobStatus::repairing) moveOn(job, JobStatus::repairing);
     });

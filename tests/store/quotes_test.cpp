@@ -63,6 +63,14 @@ TEST_F(StoreQuotes, AYesCountsForTheSumThatWasSent) {
     EXPECT_TRUE(job(id).isDearer(store->settings()));
     store->approveQuote(id, 648);  // they were asked about that
     EXPECT_FALSE(job(id).isDearer(store->settings()));
+
+    addLine(id, 50);
+    store->markQuoteSent(id);
+    const LineItem unwanted = job(id).lineItems.last();
+    store->removeLine(id, unwanted);
+    store->approveQuote(id);
+    store->addLine(id, unwanted);
+    EXPECT_TRUE(job(id).isDearer(store->settings())) << "that was taken off before they said yes";
 }
 
 TEST_F(StoreQuotes, NobodyIsAskedAboutWhatIsBilled) {
