@@ -13,6 +13,14 @@ static QByteArray withLost(const RecordChange& lost, const QByteArray& now) {
     return ownForm(lost.key, mergeRecord(lost.key.collection, lost.before, {lost.json}, {now, DateTime::now()}));
 }
 
+/// What an earlier version of the program dropped here, as it didn't know these fields, was lost nowhere.
+static QByteArray withFieldsOf(const QByteArray& main, const QByteArray& record) {
+    json::object own = parseJson(std::string_view(record)).as_object();
+    const json::value known = parseJson(std::string_view(main));
+    for (const auto& field : known.as_object()) own.insert(field);  // where there is none
+    return jsonText(own);
+}
+
 /// What differs from the copy was lost there. A record that was `changed` there may only be newer: what it was `before` tells.
 void MemberSync::putAsideFrom(const ShopData& all, const QStringList& changed, const QList<RecordChange>& before) {
     QHash<RecordKey, QByteArray> old;
@@ -26,7 +34,8 @@ void MemberSync::putAsideFrom(const ShopData& all, const QStringList& changed, c
         const auto open = m_open.constFind(edit.key);
         const bool isEdited = open != m_open.constEnd();
         if (!isRecord || (isEdited && (edit.before.isNull() || open->confirmed.isNull()))) continue;  // it goes there whole
-        const QByteArray ours = isEdited ? open->confirmed : edit.now;
+        QByteArray ours = isEdited ? open->confirmed : edit.now;
+        if (lacksFields() && !edit.before.isNull()) ours = withFieldsOf(edit.before, ours);
         const auto withItsAmounts = [&](const QByteArray& record) {
             return edit.before.isNull() ? record : ownForm(edit.key, withAmountsOf(list, record, edit.before));
         };

@@ -64,7 +64,8 @@ QCoro::Task<MainHost::SessionPtr> MainHost::greet(std::shared_ptr<Wire> wire) {
         session->say("clock");
         co_return {};
     }
-    session->place = {hello->number("lastSeq"), hello->numbers("journal"), int(hello->number("term"))};
+    session->place = {hello->number("lastSeq"), hello->numbers("journal"), int(hello->number("term")),
+                      hello->text("lacksFields") == "true"};
     if (hello->text("isMain") == "true" || session->place.term > m_state.term) {
         if (!co_await holdsFolder() || !here) co_return {};
         session->say("main", [&](JsonWriter& json) { tellMain(json); });
@@ -141,7 +142,7 @@ QCoro::Task<bool> MainHost::welcome(SessionPtr session) {
 
     m_sync->dropUnnamedUploads(session->pcId);  // it brings them again
     QByteArray all;
-    const bool needsAll = !m_journal->reaches(lastSeq);
+    const bool needsAll = session->place.lacksFields || !m_journal->reaches(lastSeq);
     // One that only just joined may have its entries from another shop.
     const bool isOfThisShop = m_state.pcs.value(session->pcId).lastSeen || hasAnyOf(m_store.data(), session->records);
     if (needsAll && isOfThisShop) m_sync->raiseNumbers(session->numbers);

@@ -146,7 +146,7 @@ LastWord MainSync::lastWord(qint64 shared) const {
 
 void MainSync::tellWithFullCopy(JsonWriter& json, const QString& pcId, const MemberPlace& member, const LinkState& own) const {
     json.key("taken").value(m_journal.takenFrom(pcId));
-    if (member.lastSeq <= own.seqBefore) return;
+    if (member.lastSeq <= own.seqBefore || m_journal.reaches(member.lastSeq)) return;  // nothing was lost here
     if (const qint64 shared = m_journal.lastSharedWith(member.rows); shared > 0) {
         json.key("changed").value(m_journal.changedSince(shared));
         write(json.key("before"), m_journal.versionsBefore(shared));

@@ -15,8 +15,9 @@ struct Acceptance {
 /// How far a member's records have come.
 struct MemberPlace {
     qint64 lastSeq = 0;
-    QList<qint64> rows;  ///< as Journal::latestRows() has them
-    int term = 0;        ///< of the main computer that it followed last
+    QList<qint64> rows;        ///< as Journal::latestRows() has them
+    int term = 0;              ///< of the main computer that it followed last
+    bool lacksFields = false;  ///< as MemberSync has it
 };
 
 /// The records of a main computer that ends, as far as whoever goes on in its place has them too.

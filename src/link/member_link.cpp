@@ -132,6 +132,7 @@ QCoro::Task<MemberLink::End> MemberLink::talk(QString address, int port, CancelP
         json.key("deviceId").value(m_state.pcId);
         json.key("lastSeq").value(m_sync.lastSeq());
         write(json.key("journal"), m_sync.rows());
+        json.key("lacksFields").value(m_sync.lacksFields());
         const Counters next = countersOf(m_store.settings());
         write(json.key("numbers"), QList<qint64>(next.begin(), next.end()));
         json.key("records").value(oldestIn(m_store.data()));

@@ -42,6 +42,7 @@ void MemberSync::start() {
     m_seen = m_store.data();
     m_lastSeq = 0;
     m_rows.clear();
+    m_fields.clear();
     m_sentUpTo = DateTime();
     m_open.clear();
     m_aside.clear();
@@ -57,6 +58,7 @@ void MemberSync::start() {
     if (const json::value* seq = state.if_contains("seq"); seq && seq->is_int64()) m_lastSeq = seq->get_int64();
     if (const json::value* rows = state.if_contains("journal"); rows && rows->is_array())
         for (const json::value& number : rows->get_array()) m_rows << models::whole(&number);
+    m_fields = models::text(state.if_contains("fields"));
     m_isCarriedOver = state.contains("carriedOver");
     m_knowsShop = m_lastSeq > 0 || m_isCarriedOver;
     if (const json::value* aside = state.if_contains("aside")) m_aside = changesFrom(*aside);
@@ -83,6 +85,7 @@ QByteArray MemberSync::state() {
     out.key("device").value(m_pcId);
     out.key("seq").value(m_lastSeq);
     write(out.key("journal"), m_rows);
+    out.key("fields").value(m_fields);
     out.key("lastEdit").value(m_lastEdit);
     if (m_isCarriedOver) out.key("carriedOver").value(true);
     if (!m_aside.isEmpty()) write(out.key("aside"), m_aside);
@@ -439,6 +442,7 @@ void MemberSync::resumeWith(ShopData all, qint64 seq, const QStringList& taken, 
     }
     resumed();
     m_lastSeq = seq;
+    m_fields = knownFields();
     m_knowsShop = true;
     arrivals.keepOrder();
     all.settings.takeFields(FieldRule::OwnPc, m_store.settings());
@@ -502,6 +506,7 @@ QByteArray MemberSync::carriedOver(const QString& pcId, qint64 seq, const QList<
     out.beginObject();
     out.key("device").value(pcId);
     out.key("seq").value(seq);
+    out.key("fields").value(knownFields());
     out.key("carriedOver").value(true);
     out.key("open");
     out.beginArray();

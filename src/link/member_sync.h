@@ -28,7 +28,9 @@ public:
     /// Journal::latestRows() as of lastSeq(). Each welcome brings them; set them with its records.
     const QList<qint64>& rows() const { return m_rows; }
     void setRows(const QList<qint64>& rows) { m_rows = rows; }
-    int waiting();                                ///< records with edits that the main computer has not confirmed
+    /// An earlier version of the program kept the records: a full copy brings the fields that it didn't know.
+    bool lacksFields() const { return m_fields != knownFields(); }
+    int waiting();  ///< records with edits that the main computer has not confirmed
 
     /// What push() would send now: its media files go first.
     QList<RecordChange> toPush();
@@ -102,6 +104,7 @@ private:
     int m_loads = 0;
     qint64 m_lastSeq = 0;
     QList<qint64> m_rows;
+    QString m_fields;     ///< knownFields() of the program that got the last full copy
     DateTime m_lastEdit;  ///< rises with every edit, whatever the clock does: edits are known by their time
     DateTime m_sentUpTo;  ///< no later edit can have reached the main computer
     ShopData m_seen;      ///< the store's records when edits were last looked for

@@ -1,6 +1,7 @@
 #include "link/shop_records.h"
 
 #include "l10n/l10n.h"
+#include "link/crypto.h"
 #include "models/json_read.h"
 #include "store/app_store.h"
 #include "util/json.h"
@@ -170,6 +171,24 @@ void putRecords(ShopData& data, const QList<RecordEdit>& edits) {
             settings->takeFields(FieldRule::OwnPc, data.settings);
             data.settings = std::move(*settings);
         }
+}
+
+static void addNames(QByteArray& names, const FieldInfos& fields) {
+    for (const FieldInfo& field : fields) {
+        names.append(field.key.data(), qsizetype(field.key.size())).append(' ');
+        if (field.elements) addNames(names, field.elements());
+    }
+}
+
+const QString& knownFields() {
+    static const QString fields = [] {
+        static const ShopData none;
+        QByteArray names;
+        addNames(names, AppSettings::fieldInfos());
+        ShopData::eachList(none, [&]<class T>(const char*, const Records<T>&) { addNames(names, T::fieldInfos()); });
+        return QString::fromLatin1(sha256Hex(names));
+    }();
+    return fields;
 }
 
 void writeSnapshot(JsonWriter& out, const ShopData& data) {

@@ -55,6 +55,9 @@ QStringList mediaIn(const QList<RecordChange>& changes);  ///< the media files t
 /// were anonymised there goes.
 void settleArrivals(AppStore& store, const ShopData& before);
 
+/// Names all fields that records have. A PC whose data another version of the program kept may lack some of them.
+const QString& knownFields();
+
 /// All records by list and id: what a PC that joins gets.
 void writeSnapshot(JsonWriter& out, const ShopData& data);
 ShopData readSnapshot(const boost::json::object& snapshot);  ///< what is no record is left out

@@ -197,7 +197,7 @@ void MainPc::welcome(MemberPc& member) {
         out.key("seq").value(journal->lastSeq());
         out.key("term").value(term());
         write(out.key("journal"), journal->latestRows());
-        if (journal->reaches(known)) return write(out.key("changes"), journal->since(known));
+        if (journal->reaches(known) && !member.sync->lacksFields()) return write(out.key("changes"), journal->since(known));
         writeSnapshot(out.key("snapshot"), store->data());
         sync->tellWithFullCopy(out, member.id, {known, member.sync->rows(), member.term()}, LinkState::load(folder.path()));
     }));

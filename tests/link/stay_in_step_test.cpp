@@ -980,6 +980,35 @@ TEST_F(StayInStep, TwoJobsOfOneVisitorAreTold) {
               "Another PC made job " + main->job(ofVisit)->number + " for the same appointment.");
 }
 
+TEST_F(StayInStep, AMemberThatWasUpdatedGetsTheFieldsThatItsEarlierVersionDropped) {
+    Customer anna = *main->customer("anna");
+    anna.name = "Anna Berg";
+    main->upsertCustomer(anna);
+    for (const bool losesSale : {false, true}) {
+        shop.settle();
+        main.keepCopy();
+        if (losesSale) sell(main, 1);
+        shop.settle();
+        member.save();
+        QFile file(member->dataPath());
+        member.kill();
+        ASSERT_TRUE(file.open(QFile::ReadWrite));
+        const QByteArray text = file.readAll().replace("\"former\":", "\"?\":").replace("\"fields\":", "\"?\":");
+        file.resize(0);
+        file.write(text);
+        file.close();
+        if (losesSale) main.putBack();
+        member.start();
+        ASSERT_TRUE(member->customer("anna")->former.isEmpty());
+        shop.settle();
+
+        expectAllAgree();
+        EXPECT_EQ(member->customer("anna")->former.size(), 1);
+        EXPECT_EQ(member.sync->putAside(), losesSale) << "the main computer lost no more than that";
+        EXPECT_FALSE(member.sync->lacksFields()) << "once is enough";
+    }
+}
+
 TEST_F(StayInStep, AMemberWithoutItsDataGetsAllOfIt) {
     const QString path = member->dataPath();
     member.kill();
