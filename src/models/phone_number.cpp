@@ -109,3 +109,13 @@ QString phoneKey(const QString& typed, const QString& countryCode) {
     if (number.digits.size() < whole) return {};
     return country ? abroad(number, country) : number.digits.right(telling);
 }
+
+QStringList phoneKeys(const QString& typed, const QString& countryCode) {
+    QStringList keys;
+    for (QString rest = typed; !rest.isEmpty();) {
+        const QString first = firstOf(rest);
+        if (const QString key = phoneKey(first, countryCode); !key.isEmpty()) keys << key;
+        rest = rest.mid(first.size() + 1);
+    }
+    return keys;
+}

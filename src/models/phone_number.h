@@ -1,5 +1,5 @@
 #pragma once
-#include <QString>
+#include <QStringList>
 
 // Phone numbers as people type them: "+44 (0)20 7946 0000", "20 30 40 50 / 86 11 22 33". Of several the first counts.
 
@@ -11,3 +11,5 @@ QString nationalDigits(const QString& typed, const QString& countryCode);
 QString smsNumber(const QString& typed, const QString& countryCode);
 /// By this two numbers are compared, however they were typed; empty for less than a whole number, which names nobody.
 QString phoneKey(const QString& typed, const QString& countryCode);
+/// Those of all the numbers that somebody has.
+QStringList phoneKeys(const QString& typed, const QString& countryCode);

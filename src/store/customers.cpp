@@ -21,7 +21,7 @@ QStringList personKeys(const Customer& customer, const QString& country) {
     const auto add = [&](const char* kind, const QString& key) {
         if (!key.isEmpty()) keys << kind + key;
     };
-    add("phone ", phoneKey(customer.phone, country));
+    for (const QString& key : phoneKeys(customer.phone, country)) add("phone ", key);
     add("mail ", textKey(customer.email));
     add("name ", textKey(customer.name));
     return keys;

@@ -162,6 +162,7 @@ TEST_F(StoreCustomers, WhoIsForgottenTakesNobodyElsesName) {
 }
 
 TEST_F(StoreCustomers, LikelyDuplicatesAreFound) {
+    store->upsertCustomer({.name = "Bo", .phone = "20 30 40 50 / 86112233, work 70807080"});
     const struct {
         Customer customer;
         int similar;
@@ -170,6 +171,8 @@ TEST_F(StoreCustomers, LikelyDuplicatesAreFound) {
         {{.name = "A", .email = "ANNA@example.com "}, 1},
         {{.name = "A", .phone = "12345678"}, 1},
         {{.name = "A", .phone = "345678"}, 0},
+        {{.name = "A", .phone = "86 11 22 33"}, 1},
+        {{.name = "A", .phone = "+45 70807080"}, 1},
         {{}, 0},
     };
     for (const auto& c : cases) EXPECT_EQ(store->similarCustomers(c.customer).size(), c.similar) << c.customer.name.toStdString();
