@@ -161,6 +161,13 @@ bool isNumbered(const Table& table, const QList<StockImport::Field>& fields) {
     return 2 * numbered > table.size() - 1;
 }
 
+/// A long text tells about an article, a short one which it is.
+bool isShort(const Table& table, qsizetype column) {
+    constexpr qsizetype longest = 80;
+    const QStringList samples = samplesOf(table.sliced(1)).value(column);
+    return std::ranges::all_of(samples, [](const QString& cell) { return cell.size() <= longest; });
+}
+
 /// Covers of one name are told apart by "Colour" and "Size", repairs of one phone by what describes them, and "iPhone 12"
 /// among the screens and the batteries by its category.
 void nameByVariants(const Table& table, QList<HeadingMatch<StockImport::Field>>& matches) {
@@ -168,7 +175,8 @@ void nameByVariants(const Table& table, QList<HeadingMatch<StockImport::Field>>&
     rename(matches, variant, hasOneNameTwice(table, fieldsOf(matches)) ? name : ignore);
     const bool areNumbered = isNumbered(table, fieldsOf(matches));
     const auto isNeeded = [&] { return !areNumbered && hasOneNameTwice(table, fieldsOf(matches)); };
-    if (isNeeded()) rename(matches, description, name);
+    for (qsizetype column = 0; column < matches.size(); ++column)
+        if (matches[column].field == description && isShort(table, column) && isNeeded()) matches[column].field = name;
     for (auto& match : matches)
         if (match.field == group) match.field = isNeeded() ? name : ignore;
 }

@@ -151,6 +151,9 @@ TEST(ImportedLists, NameEachRepairWithItsModel) {
          {"Screens iPhone 12|129", "Batteries iPhone 12|69"}},
         {"Category,Item,EAN,Price\nScreens,iPhone 12,,129\nBatteries,iPhone 12,,69\n",
          {"Screens iPhone 12|129", "Batteries iPhone 12|69"}},
+        {"Title,Description,SKU,Price\nCover,Red.,,9\n"
+         "Cover,This cover is made of recycled bottles. It keeps your phone safe wherever you go with it.,,9\n",
+         {"Cover|9"}},
         {"Artikel;EAN;Gr\303\266\303\237e;Gewicht\nKabel;5700000000017;2;30\n", {"Kabel|0"}},
     };
     for (const auto& [list, items] : lists)
