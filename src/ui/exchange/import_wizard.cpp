@@ -302,7 +302,8 @@ private:
             const Record& record = m_imported.records[i];
             rows.push_back(
                 Row{{Icon{Words::icon(record), 18, color::dim},
-                     Column{{oneLine(record.name), oneLine(joined(Words::details(record)), type::small, color::dim)}}.expand()},
+                     Column{{oneLine(record.name), oneLine(joined(Words::details(record)), type::small, color::dim)}, 2}
+                         .expand()},
                     12});
         }
         if (count > PreviewRows) rows.push_back(dim(trn(count - PreviewRows, "…and 1 more", "…and {n} more")));
