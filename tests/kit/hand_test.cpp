@@ -537,6 +537,7 @@ TEST(HastyHand, pressesNothingWhileItWrites) {
     quint64 time = 800'000;
     for (const QChar sign : QString("See you  soon "))
         drive::pressAt(time += 300, screen, sign.toUpper().unicode(), sign, false, 60), drive::settle();
+    drive::pressAt(time += 300, screen, Qt::Key_Return, "\r", false, 60), drive::settle();
     EXPECT_EQ(screen.sent, 0) << "the text has no cursor yet";
     drive::pressAt(time + 2000, screen, Qt::Key_Space, " ", false, 60);
     drive::settle();

@@ -132,8 +132,11 @@ bool InputHabit::answersTooSoon(const QKeyEvent& key) {
     const bool soon = key.isAutoRepeat() || key.timestamp() - m_keyAt < quint64(QApplication::doubleClickInterval());
     const bool again = presses(key.key()) && soon && m_key == key.key();
     constexpr quint64 betweenLetters = 1000;  // ms, of a slow hand
-    const bool isBlank = key.key() == Qt::Key_Space && m_writes && key.timestamp() - m_keyAt < betweenLetters;
-    m_writes = isBlank || (key.key() != Qt::Key_Space && !key.text().isEmpty() && key.text()[0].isPrint());
+    const bool goesOn = m_writes && key.timestamp() - m_keyAt < betweenLetters, isBlank = goesOn && key.key() == Qt::Key_Space;
+    const QChar sign = key.text().isEmpty() ? QChar() : key.text()[0];
+    m_writesWords = (goesOn && m_writesWords) || sign.isLetter();  // digits alone may be a PIN
+    m_writes = isBlank || (key.key() != Qt::Key_Space && sign.isPrint());
+    endsLine = goesOn && m_writesWords && presses(key.key());
     m_key = key.key();
     m_keyAt = key.timestamp();
     const Target now(QApplication::focusWidget());

@@ -14,11 +14,12 @@ namespace ui {
 /// People press the same place twice: by habit, for "two", or because nothing seemed to happen. What they pressed stays
 /// under the hand while the page around it grows, and takes every press. Anything else that comes there is seen first, and
 /// takes a press after a moment. So is what came by itself where a hand was about to press, as when another PC moved a job on.
-/// A second Enter counts only for what the first one was meant for, and the blank between two words presses nothing.
+/// A second Enter counts only for what the first one was meant for, and what ends a word or a line presses nothing.
 class InputHabit : public QObject {
 public:
     static InputHabit& get();
     bool keyboard = false;
+    bool endsLine = false;  ///< this Enter follows words, maybe of a scanner; where no text has the cursor it presses nothing
     /// Views of one key, or of none, hand their widgets on when one of them leaves. What was pressed in `heir` means another
     /// record now if `leaving` held its like: the second half of a double click on a row's bin would remove the next row too.
     void handedOn(const QWidget& heir, const QWidget& leaving);
@@ -58,6 +59,7 @@ private:
     quint64 m_clickedAt = 0, m_keyAt = 0;  // ms, as the system tells when the hand moved
     int m_key = 0;
     bool m_writes = false;  // the last key wrote a sign, or would have where a text has the cursor
+    bool m_writesWords = false;
 };
 
 }  // namespace ui
