@@ -1,6 +1,7 @@
 #include "l10n/l10n.h"
 #include "link/amount_corrections.h"
 #include "link/member_sync.h"
+#include "link/numbering.h"
 #include "models/json_read.h"
 #include "util/json.h"
 
@@ -107,7 +108,7 @@ QStringList MemberSync::asideNames() const {
     return names;
 }
 
-void MemberSync::takeBack() {
+void MemberSync::takeBack(bool givesNumbers) {
     findEdits();
     const ShopData before = m_store.data();
     RecordTexts texts(before);
@@ -121,7 +122,10 @@ void MemberSync::takeBack() {
         const bool holdsAll = now.isNull() && holdsAmounts(lost.key.collection);
         (holdsAll ? holders : documents) << RecordEdit{lost.key, now, merged};
     }
-    m_store.editRecords([&](ShopData& data) { putRecords(data, documents); });
+    if (givesNumbers)
+        putNumbered(m_store, documents);
+    else
+        m_store.editRecords([&](ShopData& data) { putRecords(data, documents); });
     m_store.move(corrections.amounts());
     m_store.editRecords([&](ShopData& data) { putRecords(data, holders); });
     settleArrivals(m_store, before);

@@ -400,6 +400,10 @@ void MemberLink::settleAside(bool takeBack) {
     storeChanged();
 }
 
+void MemberLink::keepAside() {
+    if (putAside() > 0) m_sync.takeBack(true);
+}
+
 void MemberLink::tellAside() {
     const int count = m_sync.putAside();
     if (!m_link || std::exchange(m_toldAside, count) == count) return;

@@ -41,6 +41,7 @@ public:
     int putAside() const { return m_sync.putAside(); }
     QStringList asideNames() const { return m_sync.asideNames(); }
     void settleAside(bool takeBack);
+    void keepAside();  ///< as the new main computer, which has all that this PC has
     /// What the data file is to keep for a PC that joins this shop once more, under that id.
     QByteArray carriedOver(const QString& pcId) { return m_sync.carriedOver(pcId); }
 

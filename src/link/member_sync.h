@@ -56,8 +56,8 @@ public:
     /// PC took its place.
     int putAside() const { return int(m_aside.size()); }
     QStringList asideNames() const;
-    /// They come back as edits of this PC, with what they move.
-    void takeBack();
+    /// They come back as edits of this PC, with what they move. A PC that becomes the main computer gives out numbers.
+    void takeBack(bool givesNumbers = false);
     void dropAside();
 
     ShopData withAside();  ///< all that this PC has

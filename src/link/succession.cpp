@@ -25,6 +25,7 @@ QCoro::Task<> ShopLink::becomeMain(QByteArray identity) {
         if (identity.isEmpty()) m_store.requireOwner();  // else the restored shop may be locked by now
         m_store.requireWritable();
         if (!look().canJoin) throw ShopError(::tr("This device is already in a shop."));
+        if (identity.isEmpty() && m_member) m_member->keepAside();
         co_await stopAll();
         if (!here) co_return;
         LinkState main = identity.isEmpty() ? m_state : stateFrom(identity);

@@ -12,6 +12,8 @@ using std::chrono::days;
 
 namespace {
 
+namespace fs = std::filesystem;
+
 /// Lets a PC into the shop; returns the digits that each screen showed.
 std::pair<QString, QString> pair(LinkedPc& main, LinkedPc& member, const QString& name = "Counter") {
     QString there, here;
@@ -542,28 +544,65 @@ TEST(ShopLinkTest, AJournalThatCannotBeReadForAMomentIsReadLater) {
     EXPECT_TRUE(becomes([&] { return member->jobs().size() == 2; }));
 }
 
+/// A PC's folder as it was, to be put back.
+class FolderCopy {
+public:
+    explicit FolderCopy(LinkedPc& pc) : m_pc(pc), m_folder(pc.path.toStdString()) {
+        m_pc.stop();
+        fs::copy(m_folder, m_copy.path().toStdString(), fs::copy_options::recursive);
+        m_pc.start();
+    }
+    void putBack() {
+        m_pc.stop();
+        for (const auto& entry : fs::directory_iterator(m_folder)) fs::remove_all(entry);
+        fs::copy(m_copy.path().toStdString(), m_folder, fs::copy_options::recursive);
+        m_pc.start();
+    }
+
+private:
+    LinkedPc& m_pc;
+    const fs::path m_folder;
+    const QTemporaryDir m_copy;
+};
+
+Sale sellCable(LinkedPc& pc) { return pc->createSale({{.description = "Cable", .qty = 1, .unitPrice = 5}}, "Cash"); }
+
 // They are on paper.
 TEST(ShopLinkTest, NumbersThatTheMainComputerForgotAreNotGivenOutAgain) {
-    namespace fs = std::filesystem;
     LinkedPc main, member;
     checkIn(main, "Anna", "Screen");
     pair(main, member);
     EXPECT_TRUE(agree(main, member));
-    const QTemporaryDir copy;
-    const fs::path folder = main.path.toStdString(), older = copy.path().toStdString();
-    const auto sell = [&] { return main->createSale({{.description = "Cable", .qty = 1, .unitPrice = 5}}, "Cash").number; };
-    main.stop();
-    fs::copy(folder, older, fs::copy_options::recursive);
-    main.start();
-    const QString lost = sell();
+    FolderCopy older(main);
+    const QString lost = sellCable(main).number;
     EXPECT_TRUE(becomes([&] { return member->sales().size() == 1; }));
-    main.stop();
-    for (const auto& entry : fs::directory_iterator(folder)) fs::remove_all(entry);
-    fs::copy(older, folder, fs::copy_options::recursive);
-    main.start();
+    older.putBack();
     EXPECT_TRUE(becomes([&] { return member.link->view().aside == 1; }));
-    EXPECT_NE(sell(), lost);
+    EXPECT_NE(sellCable(main).number, lost);
     EXPECT_TRUE(becomes([&] { return main.link->view().asideOn == QStringList("Counter"); }));
+}
+
+// Its disk was failing: first an older copy of its folder was put back, then it died.
+TEST(ShopLinkTest, AMemberThatBecomesTheMainComputerKeepsWhatTheOneBeforeHadLost) {
+    LinkedPc main, member;
+    pair(main, member);
+    EXPECT_TRUE(agree(main, member));
+    FolderCopy older(main);
+    const Sale lost = sellCable(main);
+    EXPECT_TRUE(becomes([&] { return member->sales().size() == 1; }));
+    member.stop();
+    older.putBack();
+    const Sale later = sellCable(main);
+    EXPECT_EQ(later.number, lost.number);
+    member.start();
+    EXPECT_TRUE(becomes([&] { return member.link->view().aside == 1; }));
+    main.stop();
+    EXPECT_TRUE(becomes([&] { return !member->canUseMain(); }));
+
+    await(member.link->becomeMain());
+    ASSERT_EQ(member->sales().size(), 2);
+    EXPECT_EQ(member->sales().find(lost.id)->number, lost.number) << "its paper is out for longer";
+    EXPECT_NE(member->sales().find(later.id)->number, lost.number);
 }
 
 TEST(ShopLinkTest, APcThatWasTheMainComputerOfAnotherShopBringsNothingOfIt) {
