@@ -86,11 +86,12 @@ View ReportsPage::ranking() {
 
     const View rows = bars.isEmpty() ? View(Text{tr("Nothing in this period."), type::body, color::dim})
                                      : BarList{.bars = bars, .format = counts ? number : money, .color = ink};
-    return Panel{Column{
-        {SectionTitle{tr("Breakdown"), TextButton{tr("Save view"), [this] { saveView(); }, "bookmark_add"}.pad(0, 0, -12, 0)}.pad(
-             0, 0, 0, -8),
-         savedViews(), Wrap{each(valuesOf<BreakdownBy>(), dimension)}, Wrap{std::move(measures)}, rows, dim(source)},
-        12}};
+    const View save = TextButton{tr("Save view"), [this] { saveView(); }, "bookmark_add"};
+    const View content = Column{
+        {savedViews(), Wrap{each(valuesOf<BreakdownBy>(), dimension)}, Wrap{std::move(measures)}, rows, dim(source)}, 12};
+    constexpr int side = 18, buttonSide = 12;  // the button's text ends above the figures
+    return Panel{Column{{SectionTitle{tr("Breakdown"), save}, View(content).pad(0, 0, buttonSide, 0)}, 4},
+                 {side, side, side - buttonSide, side}};
 }
 
 // ---- saved views -----------------------------------------------------------------------------------

@@ -8,6 +8,7 @@ namespace {
 
 constexpr qsizetype mostRows = 200;
 constexpr int rowSide = 8;
+constexpr int buttonSide = 12;  // of the buttons, whose texts stand in line with the others
 
 class HoursScreen : public ShopScreen {
 public:
@@ -48,9 +49,12 @@ QList<TimeEntry> HoursScreen::entries() const {
 
 View HoursScreen::build() {
     const auto add = [this] {
-        return TextButton{tr("Add hours"), [this] { return showTimeEntryDialog(this); }, "add"}.pad(0, 0, -12, 0);
+        return TextButton{tr("Add hours"), [this] { return showTimeEntryDialog(this); }, "add"};
     };
-    return Panel{Column{{SectionTitle{tr("Hours worked"), when(store().isOwner(), add)}, totals()}, 10}};
+    constexpr int side = 18;
+    return Panel{
+        Column{{SectionTitle{tr("Hours worked"), when(store().isOwner(), add)}.pad(buttonSide, 0, 0, 0), totals()}, 10},
+        {side - buttonSide, side, side - buttonSide, side}};
 }
 
 View HoursScreen::totals() {
@@ -58,19 +62,20 @@ View HoursScreen::totals() {
     const QList<TimeEntry> all = entries();
     if (all.isEmpty())
         return Text{tr("Nobody clocked in during this period. Staff clock in and out from the button at the bottom of the menu."),
-                    type::body, color::dim};
+                    type::body, color::dim}
+            .pad(buttonSide, 0, buttonSide, 0);
     std::map<QString, DateTime::Duration> byName;
     for (const auto& [person, worked] : hours) byName[person] = worked;
 
     Views lines;
     for (const auto& [person, worked] : byName)
-        lines.push_back(Row{{oneLine(person).expand(), Text{fmtHours(worked), type::label}}}.pad(0, 3, 0, 3));
+        lines.push_back(Row{{oneLine(person).expand(), Text{fmtHours(worked), type::label}}}.pad(buttonSide, 3, buttonSide, 3));
     // Its texts stand in line with the names above.
     const auto rows = [this, all] {
         return Column{each(all.first(qMin(mostRows, all.size())), [this](const TimeEntry& e) { return row(e); }), 0}.pad(
             -rowSide, 0, -rowSide, 0);
     };
-    lines.push_back(Fold{.title = trn(double(all.size()), "1 entry", "{n} entries"), .content = rows}.pad(-12, 0, -12, 0));
+    lines.push_back(Fold{.title = trn(double(all.size()), "1 entry", "{n} entries"), .content = rows});
     return Column{std::move(lines), 2};
 }
 
