@@ -270,8 +270,11 @@ public:
 private:
     QStringList keysOf(const Customer& customer) const {
         QStringList keys;
-        for (const QString& number : customer.phone.split(',', Qt::SkipEmptyParts))
-            keys << nameKey(customer.name) + '|' + numberKey(number);
+        for (const QString& typed : customer.phone.split(',', Qt::SkipEmptyParts)) {
+            const QStringList numbers = phoneKeys(typed, Fmt::settings().countryCode);
+            for (const QString& number : numbers.isEmpty() ? QStringList(lettersOf(typed)) : numbers)
+                keys << nameKey(customer.name) + '|' + number;
+        }
         if (const QString mail = lettersOf(customer.email); !m_commonMails.contains(mail)) keys << mail;
         return keys;
     }

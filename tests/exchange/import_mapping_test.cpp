@@ -103,7 +103,7 @@ TEST(ImportMapping, MakesCustomersThatTheShopLacks) {
     shop.countryCode = "DK";
     const Fmt::Scope scope(shop);
     Records<Customer> existing;
-    existing.append({.name = "Bo Lund", .email = "bo+shop@example.com", .phone = "+45 2030-4050"});
+    existing.append({.name = "Bo Lund", .email = "bo+shop@example.com", .phone = "86 11 22 35 / +45 2030-4050"});
     const Table table{{"Company", "Name", "No.", "Mail", "Phone", "Mobile"},
                       {"Acme", "Jane", "123", "", "Phone: 1 Mobile: 2"},
                       {"", "Bo", "", "BO+Shop@example.com "},
