@@ -112,8 +112,7 @@ double Job::returnable(const AppSettings& settings) const {
 
 PayState Job::payState(const AppSettings& settings) const {
     const bool owes = isOwed(owed(*this, settings)), hasPaid = isOwed(netPaid());
-    const bool gotAllBack = (status == JobStatus::cancelled || isWrittenOff()) && !hasPaid;
-    if (invoiceNumber.isEmpty() && (payments.isEmpty() || gotAllBack)) return PayState::none;
+    if (invoiceNumber.isEmpty() && (!hasPaid || status == JobStatus::cancelled)) return PayState::none;
     if (!isOwed(balance(settings)) && (owes || hasPaid)) return PayState::paid;
     if (hasPaid) return PayState::partial;
     return owes ? PayState::unpaid : PayState::paid;

@@ -180,6 +180,7 @@ TEST_F(StoreMoney, MoneyIsGivenBackToday) {
     const auto owedBack = [&](const QString& id) { return store->job(id)->owedBack(store->settings()); };
     EXPECT_DOUBLE_EQ(owedBack(cancelled), 50.3);
     EXPECT_EQ(store->balance(*store->job(cancelled)), -50.3) << "nothing is due for what was called off";
+    EXPECT_EQ(store->payState(*store->job(cancelled)), PayState::none);
     EXPECT_DOUBLE_EQ(owedBack(overpaid), 80);
     EXPECT_DOUBLE_EQ(owedBack(open), 0);
     EXPECT_THROW(store->giveBack(overpaid, 80.01, "Cash"), ChangedMeanwhile) << "a credit note gives back what was billed";
