@@ -100,11 +100,12 @@ QHash<QString, QStringList> anonymisedSince(const Journal& journal, const QList<
 /// What one member sent, on its way into the store. The steps are called in this order.
 class MainSync::Delivery {
 public:
-    Delivery(MainSync& sync, const QString& pcId, const QList<RecordChange>& changes)
+    Delivery(MainSync& sync, const QString& pcId, const QList<RecordChange>& changes, bool keepsFormer)
         : m_sync(sync),
           m_store(sync.m_store),
           m_pcId(pcId),
           m_changes(changes),
+          m_keepsFormer(keepsFormer),
           m_amounts(AmountCorrections::ofDelivery(m_store)),
           m_numbering(m_store, sync.m_numbers, pcId) {}
 
@@ -218,6 +219,7 @@ private:
             merged = allowedSettings(m_store.settings(), merged, change.person);
         if (before.isNull() && !current.isNull()) merged = withAmountsOf(list, merged, current);
         m_amounts.merged(change.key, {before}, version, current, merged);
+        if (!m_keepsFormer) merged = withFormer(change.key, current, merged);
         return {change.key, here, merged};
     }
 
@@ -268,6 +270,7 @@ private:
     AppStore& m_store;
     const QString m_pcId;
     const QList<RecordChange>& m_changes;
+    const bool m_keepsFormer;
     RecordTexts m_texts{m_store.data()};  ///< as they were before
     AmountCorrections m_amounts;
     Numbering m_numbering;
@@ -276,8 +279,8 @@ private:
     QStringList m_refused;
 };
 
-Acceptance MainSync::accept(const QString& pcId, const QString& pcName, const QList<RecordChange>& changes) {
-    Delivery delivery(*this, pcId, changes);
+Acceptance MainSync::accept(const QString& pcId, const QString& pcName, const QList<RecordChange>& changes, bool keepsFormer) {
+    Delivery delivery(*this, pcId, changes, keepsFormer);
     delivery.merge();
     delivery.giveNumbers();
     if (delivery.isNews()) {

@@ -19,11 +19,12 @@ struct MainHost::Session {
     const std::shared_ptr<Wire> wire;
     SealedWire link;
     const QString pcId, name;
-    QString nonce;          ///< of its greeting, until it was answered
-    MemberPlace place;      ///< when it came
-    QList<qint64> numbers;  ///< the next ones of each series, as it knows them
-    QStringList records;    ///< its oldest ones, by id
-    QString run;            ///< of its program
-    int aside = 0;          ///< records that it has and this main computer lost
-    Pause holds;            ///< ends once it says that it still holds its folder, or is gone
+    QString nonce;           ///< of its greeting, until it was answered
+    MemberPlace place;       ///< when it came
+    bool isEarlier = false;  ///< its version of the program keeps no former names for papers
+    QList<qint64> numbers;   ///< the next ones of each series, as it knows them
+    QStringList records;     ///< its oldest ones, by id
+    QString run;             ///< of its program
+    int aside = 0;           ///< records that it has and this main computer lost
+    Pause holds;             ///< ends once it says that it still holds its folder, or is gone
 };

@@ -66,6 +66,7 @@ QCoro::Task<MainHost::SessionPtr> MainHost::greet(std::shared_ptr<Wire> wire) {
     }
     session->place = {hello->number("lastSeq"), hello->numbers("journal"), int(hello->number("term")),
                       hello->text("lacksFields") == "true"};
+    session->isEarlier = !hello->find("lacksFields");
     if (hello->text("isMain") == "true" || session->place.term > m_state.term) {
         if (!co_await holdsFolder() || !here) co_return {};
         session->say("main", [&](JsonWriter& json) { tellMain(json); });
@@ -216,7 +217,8 @@ QCoro::Task<bool> MainHost::take(SessionPtr session, Message push) {
     if (taken) {
         try {
             const boost::json::value* changes = push.find("changes");
-            answer = m_sync->accept(session->pcId, session->name, changes ? changesFrom(*changes) : QList<RecordChange>());
+            answer = m_sync->accept(session->pcId, session->name, changes ? changesFrom(*changes) : QList<RecordChange>(),
+                                    !session->isEarlier);
             QStringList toSend = m_state.toSend;
             for (const QString& number : answer.toSend)
                 if (!toSend.contains(number)) toSend << number;

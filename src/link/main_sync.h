@@ -77,7 +77,7 @@ public:
 
     /// Merges a member's changes into the store. Throws ShopError or FileError when this PC cannot give out numbers now;
     /// the member then hears mainBlocked and sends all of it again. Save `toSend` before the flush.
-    Acceptance accept(const QString& pcId, const QString& pcName, const QList<RecordChange>& changes);
+    Acceptance accept(const QString& pcId, const QString& pcName, const QList<RecordChange>& changes, bool keepsFormer = true);
 
     /// A member brought a media file, which its next changes should name. Else it goes again.
     void noteUpload(const QString& pcId, const QString& name) { m_uploads[pcId] << name; }

@@ -102,6 +102,20 @@ void putInto(Records<T>& list, const QList<const RecordEdit*>& edits) {
     }
 }
 
+template <class T>
+QByteArray keepingFormer(const QByteArray& before, const QByteArray& now) {
+    if constexpr (requires(T record) { record.keepFormer(record); }) {
+        const T old = *recordFrom<T>(before);
+        T record = *recordFrom<T>(now);
+        if constexpr (requires { record.anonymised; })
+            if (record.anonymised) return now;
+        record.keepFormer(old);
+        return textOf(record);
+    } else {
+        return now;
+    }
+}
+
 }  // namespace
 
 bool isSynced(const RecordKey& key) {
@@ -132,6 +146,15 @@ QByteArray ownForm(const RecordKey& key, const QByteArray& text) {
     } catch (const std::exception&) {  // what nobody can read is no record
     }
     return own;
+}
+
+QByteArray withFormer(const RecordKey& key, const QByteArray& before, const QByteArray& now) {
+    if (before.isNull() || now.isNull()) return now;
+    if (key == settingsKey) return keepingFormer<AppSettings>(before, now);
+    QByteArray text;
+    static const ShopData none;
+    withList(none, key.collection, [&]<class T>(const Records<T>&) { text = keepingFormer<T>(before, now); });
+    return text;
 }
 
 QByteArray RecordTexts::find(const RecordKey& key) {

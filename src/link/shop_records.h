@@ -17,6 +17,9 @@ QByteArray ownForm(const RecordKey& key, const QByteArray& json);
 RecordKey keyOf(const QString& collection, const QByteArray& json);
 bool isSynced(const RecordKey& key);
 
+/// The record after an edit, with what it was for the papers that show it. PCs of earlier versions don't keep that.
+QByteArray withFormer(const RecordKey& key, const QByteArray& before, const QByteArray& now);
+
 /// Finds the texts of records, as long as the data stays as it is.
 class RecordTexts {
 public:

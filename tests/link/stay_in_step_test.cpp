@@ -1009,6 +1009,16 @@ TEST_F(StayInStep, AMemberThatWasUpdatedGetsTheFieldsThatItsEarlierVersionDroppe
     }
 }
 
+TEST_F(StayInStep, WhoIsRenamedOnAPcOfAnEarlierVersionKeepsTheirNameOnPapers) {
+    const DateTime issued = DateTime::now();
+    ShopNetwork::now = ShopNetwork::now + std::chrono::hours(1);
+    const RecordKey key{"customers", "anna"};
+    const QByteArray before = RecordTexts(main->data()).find(key), now = QByteArray(before).replace("Anna", "Anna Berg");
+    main.sync->accept("old", "Laptop", {{.key = key, .json = now, .before = before, .at = DateTime::now()}}, false);
+    EXPECT_EQ(main->customer("anna")->name, "Anna Berg");
+    EXPECT_EQ(main->customer("anna")->asOf(issued).name, "Anna");
+}
+
 TEST_F(StayInStep, AMemberWithoutItsDataGetsAllOfIt) {
     const QString path = member->dataPath();
     member.kill();
