@@ -7,7 +7,6 @@ namespace ui {
 namespace {
 
 constexpr qsizetype mostRows = 200;
-constexpr int rowSide = 8;
 constexpr int buttonSide = 12;  // of the buttons, whose texts stand in line with the others
 
 class HoursScreen : public ShopScreen {
@@ -70,10 +69,8 @@ View HoursScreen::totals() {
     Views lines;
     for (const auto& [person, worked] : byName)
         lines.push_back(Row{{oneLine(person).expand(), Text{fmtHours(worked), type::label}}}.pad(buttonSide, 3, buttonSide, 3));
-    // Its texts stand in line with the names above.
     const auto rows = [this, all] {
-        return Column{each(all.first(qMin(mostRows, all.size())), [this](const TimeEntry& e) { return row(e); }), 0}.pad(
-            -rowSide, 0, -rowSide, 0);
+        return Column{each(all.first(qMin(mostRows, all.size())), [this](const TimeEntry& e) { return row(e); }), 0};
     };
     lines.push_back(Fold{.title = trn(double(all.size()), "1 entry", "{n} entries"), .content = rows});
     return Column{std::move(lines), 2};
@@ -86,7 +83,7 @@ View HoursScreen::row(const TimeEntry& entry) {
     const View texts = Column{{oneLine(entry.person + " · " + fmtDate(entry.start), type::small.medium()),
                                oneLine(details.join(" · "), type::small, color::dim)},
                               0}
-                           .pad(rowSide, 5, rowSide, 5);
+                           .pad(8, 5, 8, 5);
     if (!store().isOwner()) return View(texts).key(entry.id);
     return Clickable{texts, [this, id = entry.id] { return showTimeEntryDialog(this, id); }, entry.person, 8}.key(entry.id);
 }

@@ -86,8 +86,8 @@ View TimeEntryDialog::moment(const QString& label, const QString& shown, Action 
     const View line =
         Row{{Text{label, type::body, color::dim}.expand(), oneLine(shown, type::label), Icon{"edit_calendar", 18, color::dim}},
             10}
-            .pad(8, 10, 8, 10);
-    return Clickable{line, std::move(choose), label, 10}.pad(-8, 0, -8, 0);
+            .pad(14, 10, 14, 10);  // in line with the text of the field below
+    return Clickable{line, std::move(choose), label, 10};
 }
 
 // ---- what the user does ---------------------------------------------------------------------
