@@ -67,6 +67,7 @@ void TextValue::setError(const QString& error) {
 
 void TextValue::focus() {
     m_wantsAll = false;
+    m_wantedPlace.reset();
     m_wantsFocus = true;
     emit focusWanted();
 }
@@ -258,12 +259,12 @@ void FieldWidget::focusNow() {
     if (m_value) m_value->m_wantsFocus = !isVisible();
     if (!isVisible()) return;
     if (m_line) m_line->end(false);
-    if (m_area && m_value)
-        if (const std::optional<int> place = std::exchange(m_value->m_wantedPlace, {})) {
-            QTextCursor cursor = m_area->textCursor();
-            cursor.setPosition(qMin(*place, int(currentText().size())));
-            m_area->setTextCursor(cursor);
-        }
+    if (m_area) {
+        const int end = int(currentText().size());
+        QTextCursor cursor = m_area->textCursor();
+        cursor.setPosition(qMin(m_value ? m_value->m_wantedPlace.value_or(end) : end, end));
+        m_area->setTextCursor(cursor);
+    }
     Navigator::of(this).giveFocus(editor());
     // Who types an amount means all of it, as when the field is reached by Tab.
     if (m_line && (m_field.input == Input::Number || (m_value && m_value->m_wantsAll))) m_line->selectAll();

@@ -386,6 +386,7 @@ TEST_F(CheckInTest, theProgramIsKilledWhileOneTypes) {
 TEST_F(CheckInTest, whatWasPutAsideOutlivesTheProgram) {
     open();
     describe("Anna", "Galaxy");
+    type("In the customer's words", "Wet");
     click("Cancel");
     click("Keep for later");
     open();
@@ -406,10 +407,15 @@ TEST_F(CheckInTest, whatWasPutAsideOutlivesTheProgram) {
         drive::settle();
         const auto model = [&] { return qobject_cast<QLineEdit*>(drive::findField(reopened, "Model"))->text(); };
         EXPECT_EQ(model(), "Pixel");
-        for (const char* other : {"Galaxy", "Pixel"}) {
-            drive::click(reopened, "Continue");
-            EXPECT_EQ(model(), other);
-        }
+        drive::click(reopened, "Continue");
+        EXPECT_EQ(model(), "Galaxy");
+        auto* problem = qobject_cast<QPlainTextEdit*>(reopened.focusWidget());
+        ASSERT_TRUE(problem);
+        QTest::keyClicks(problem, " since today");
+        drive::settle();
+        EXPECT_EQ(problem->toPlainText(), "Wet since today");
+        drive::click(reopened, "Continue");
+        EXPECT_EQ(model(), "Pixel");
     }
     setStore(store.get());
 }
