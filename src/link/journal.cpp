@@ -79,6 +79,11 @@ QStringList Journal::changedSince(qint64 seq) const {
     return names.values();
 }
 
+qint64 Journal::beginning() const {
+    const auto end = std::ranges::find_if(m_entries, [](const RecordChange& entry) { return entry.at != DateTime(); });
+    return end == m_entries.begin() ? 0 : std::prev(end)->seq;
+}
+
 QStringList Journal::allRecords() const {
     QStringList names;
     for (auto record = m_byRecord.keyBegin(); record != m_byRecord.keyEnd(); ++record) names << record->name();

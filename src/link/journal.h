@@ -35,6 +35,7 @@ public:
     /// The records that were changed after that entry, as "list/id". Not those with which the journal began: nobody knows
     /// when they were.
     QStringList changedSince(qint64 seq) const;
+    qint64 beginning() const;  ///< its last entry of what was there before; 0: none
     QStringList allRecords() const;  ///< also those, and what was deleted since
     /// The records that were changed since, as they were then. Without those that were not there, and none at all where
     /// that is forgotten.

@@ -158,6 +158,7 @@ void MainSync::tellWithFullCopy(JsonWriter& json, const QString& pcId, const Mem
     const bool followedCopy = isSuccessor && Journal::partedBefore(own.seqBefore, member.rows, DateTime::now());
     json.key("changed").value(followedCopy ? m_journal.allRecords()
                                            : m_journal.changedSince(isSuccessor ? own.seqBefore : member.lastSeq));
+    if (isSuccessor && !followedCopy) write(json.key("before"), m_journal.versionsBefore(m_journal.beginning()));
 }
 
 void MainSync::raiseNumbers(const QList<qint64>& next) {

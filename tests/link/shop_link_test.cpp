@@ -605,6 +605,29 @@ TEST(ShopLinkTest, AMemberThatBecomesTheMainComputerKeepsWhatTheOneBeforeHadLost
     EXPECT_NE(member->sales().find(later.id)->number, lost.number);
 }
 
+// The main computer died, and somebody at each of the others made that one the next.
+TEST(ShopLinkTest, OfTwoNewMainComputersTheOneThatJoinsTheOtherBringsItsWorkAlong) {
+    LinkedPc main, counter, bench;
+    const QString job = checkIn(main, "Anna", "Screen").id;
+    for (LinkedPc* pc : {&counter, &bench}) {
+        pair(main, *pc);
+        EXPECT_TRUE(agree(main, *pc));
+    }
+    main.stop();
+    for (LinkedPc* pc : {&counter, &bench}) {
+        EXPECT_TRUE(becomes([&] { return !(*pc)->canUseMain(); }));
+        await(pc->link->becomeMain());
+        ASSERT_TRUE(becomes([&] { return pc->link->host() && pc->link->host()->lastSeq() > 0; }));
+    }
+    counter->addNote(job, "Customer called");
+    bench->addNote(job, "Screen ordered");
+    pair(counter, bench);
+    EXPECT_TRUE(becomes([&] { return bench.link->view().aside == 1; }));
+    bench.link->settleAside(true);
+    EXPECT_TRUE(becomes([&] { return counter->job(job)->notes.size() == 3; })) << "with that of its check-in";
+    EXPECT_TRUE(agree(counter, bench));
+}
+
 TEST(ShopLinkTest, APcThatWasTheMainComputerOfAnotherShopBringsNothingOfIt) {
     LinkedPc main, other;
     for (const char* name : {"Anna", "Ben"}) checkIn(other, name, "Screen");
