@@ -13,7 +13,7 @@ double owed(const Job& job, const AppSettings& settings) {
     return isCalledOff || job.isWrittenOff() ? 0 : job.total(settings) - job.creditedOnCurrentInvoice(settings);
 }
 
-/// Not so what is charged without a repair, too.
+/// What is charged without a repair, too, is no part of a quote.
 bool isQuoted(const LineItem& line) { return !line.isReturnShipping() && !line.isDiagnosisFee(); }
 
 /// As under warranty.

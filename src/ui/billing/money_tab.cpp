@@ -161,7 +161,8 @@ QString MoneyTab::quoteState(const Job& job) const {
     if (job.isRefused()) return tr("Declined by the customer.");
     if (job.isAgreed() && !job.quoteSentAt) return tr("No quote was sent.");
     if (job.approved && job.approvedTotal) return tr("Approved by the customer.");
-    if (job.approved || job.status >= JobStatus::ready) return label(job.status);  // nobody was asked
+    const bool isForNothing = job.isAgreed() && !job.approved && !isBilled;
+    if (job.approved || isForNothing || job.status >= JobStatus::ready) return label(job.status);  // nobody was asked
     if (!job.hasQuote()) return tr("Add parts and labour on the Repair tab, then send the quote.");
     if (const QString changed = changedQuoteText(job, settings()); !changed.isEmpty()) return changed;
     if (job.quoteExpired(settings())) return tr("Quote expired {date}", {{"date", fmtDate(*job.quoteValidUntil(settings()))}});
