@@ -223,6 +223,13 @@ TEST_F(MessageTemplates, AreOfferedWhereTheyAreTrue) {
     job.invoiceDate = DateTime::now().dayAfter(-job.dueDays - 1);
     EXPECT_EQ(offered(JobStatus::collected), "reminder review");
     EXPECT_EQ(offered(JobStatus::cancelled), "");
+
+    job.invoiceNumber.clear();
+    job.creditedInvoices = {{.number = "INV-1"}};
+    EXPECT_EQ(offered(JobStatus::collected), "") << "they had their money back";
+    job.creditedInvoices.clear();
+    job.lineItems = {{.description = "Agreed fee", .qty = 1, .unitPrice = 40, .isPart = false}};
+    EXPECT_EQ(offered(JobStatus::collected), "") << "nothing was repaired";
 }
 
 }  // namespace

@@ -183,6 +183,10 @@ TEST(ServiceReport, TellsTheCustomerWhatIsForTheirEyes) {
     EXPECT_LT(text.indexOf("Capacity"), text.indexOf("Brightness"));
     EXPECT_LT(text.indexOf("Brightness"), text.indexOf("Touch"));
     for (const char* hidden : {"difficult", "Status changed"}) EXPECT_FALSE(text.contains(hidden)) << hidden;
+
+    job.invoiceNumber.clear();
+    job.status = JobStatus::cancelled;
+    EXPECT_FALSE(textOf(JobDoc(JobDoc::report).build(sample.records).toPdf()).contains("1.974,00 €")) << "nobody pays for it";
 }
 
 TEST(ServiceReport, SendsNobodyToTheCounterForAParcel) {
