@@ -253,8 +253,10 @@ OrderedMap<QString> messagePlaceholders() {
 }
 
 QString fillMessage(const QString& text, const Job& job, const AppStore& store) {
+    const Customer* customer = store.customer(job.customerId);
+    if (customer && customer->anonymised) customer = nullptr;  // nobody is called "Deleted"
     // A text that names the invoice asks for all of it, also for what its other jobs cost.
-    const Subject about{job, store.customer(job.customerId), spokenName(store.device(job.deviceId)), store.settings(),
+    const Subject about{job, customer, spokenName(store.device(job.deviceId)), store.settings(),
                         text.contains("{invoice}") ? store.invoiceBalance(job) : store.balance(job)};
     const auto valueOf = [&](const QString& key) {
         const Placeholder* placeholder = placeholderFor(key);
