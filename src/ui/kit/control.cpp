@@ -155,7 +155,7 @@ void Control::keyPressEvent(QKeyEvent* event) {
     if (isOnlySurface()) return event->ignore();  // a key of a field within it
     if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) {
         if (event->modifiers() & Qt::ControlModifier) return event->ignore();  // the page may have a use for it
-        if (InputHabit::get().endsLine) return;
+        if (InputHabit::get().endsLine(*event)) return;
         const auto* frame = around<FrameWidget>(this);
         if (isSettled() && frame && frame->mainButton()) return event->ignore();
         if (!event->isAutoRepeat()) click();

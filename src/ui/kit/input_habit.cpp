@@ -136,7 +136,7 @@ bool InputHabit::answersTooSoon(const QKeyEvent& key) {
     const QChar sign = key.text().isEmpty() ? QChar() : key.text()[0];
     m_writesWords = (goesOn && m_writesWords) || sign.isLetter();  // digits alone may be a PIN
     m_writes = isBlank || (key.key() != Qt::Key_Space && sign.isPrint());
-    endsLine = goesOn && m_writesWords && presses(key.key());
+    m_endsLine = goesOn && m_writesWords && presses(key.key());
     m_key = key.key();
     m_keyAt = key.timestamp();
     const Target now(QApplication::focusWidget());

@@ -1,5 +1,6 @@
 #pragma once
 #include <QElapsedTimer>
+#include <QKeyEvent>
 
 #include "ui/kit/scroll.h"
 
@@ -19,7 +20,8 @@ class InputHabit : public QObject {
 public:
     static InputHabit& get();
     bool keyboard = false;
-    bool endsLine = false;  ///< this Enter follows words, maybe of a scanner; where no text has the cursor it presses nothing
+    /// This Enter follows words, maybe of a scanner. Where no text has the cursor it presses nothing.
+    bool endsLine(const QKeyEvent& enter) const { return m_endsLine && enter.timestamp() == m_keyAt; }
     /// Views of one key, or of none, hand their widgets on when one of them leaves. What was pressed in `heir` means another
     /// record now if `leaving` held its like: the second half of a double click on a row's bin would remove the next row too.
     void handedOn(const QWidget& heir, const QWidget& leaving);
@@ -59,7 +61,7 @@ private:
     quint64 m_clickedAt = 0, m_keyAt = 0;  // ms, as the system tells when the hand moved
     int m_key = 0;
     bool m_writes = false;  // the last key wrote a sign, or would have where a text has the cursor
-    bool m_writesWords = false;
+    bool m_writesWords = false, m_endsLine = false;
 };
 
 }  // namespace ui
