@@ -115,6 +115,37 @@ QString numberCutShort(const Table& table, const QList<Field>& mapping) {
     return {};
 }
 
+/// What stands at several names tells nobody: "none@example.com", "N/A", or the number of a whole series.
+template <class T>
+QSet<QString> commonTexts(const QList<T>& listed, const Records<T>& existing, QString (*textOf)(const T&),
+                          QString (*nameOf)(const T&)) {
+    constexpr qsizetype several = 3;
+    QHash<QString, QSet<QString>> names;
+    const auto count = [&](const T& record) {
+        if (const QString text = textOf(record); !text.isEmpty()) names[text] << nameOf(record);
+    };
+    for (const T& record : listed) count(record);
+    for (const T& record : existing) count(record);
+    QSet<QString> common;
+    for (auto it = names.cbegin(); it != names.cend(); ++it)
+        if (it->size() >= several) common << it.key();
+    return common;
+}
+
+/// Drops what the shop has already, and what comes twice.
+template <class T, class Known>
+void keepUnknown(Imported<T>& imported, const Records<T>& existing, Known known) {
+    for (const T& record : existing) known.add(record);
+    for (const T& record : std::exchange(imported.records, {})) {
+        if (known.has(record)) {
+            ++imported.known;
+        } else {
+            known.add(record);
+            imported.records << record;
+        }
+    }
+}
+
 /// The cells of one row by the fields of their columns.
 template <class Field>
 class ImportedRow {

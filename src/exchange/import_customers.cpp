@@ -238,17 +238,7 @@ Customer customerOf(const QStringList& cells, const QList<CustomerImport::Field>
 
 // ---- whom the shop has already --------------------------------------------------------------
 
-/// Addresses that stand at several names tell nobody: "none@example.com".
-QSet<QString> commonMails(const QList<Customer>& listed, const Records<Customer>& existing) {
-    constexpr qsizetype several = 3;
-    QHash<QString, QSet<QString>> names;
-    for (const Customer& customer : listed) names[lettersOf(customer.email)] << nameKey(customer.name);
-    for (const Customer& customer : existing) names[lettersOf(customer.email)] << nameKey(customer.name);
-    QSet<QString> common{QString()};
-    for (auto it = names.cbegin(); it != names.cend(); ++it)
-        if (it->size() >= several) common << it.key();
-    return common;
-}
+QString mailKey(const Customer& customer) { return lettersOf(customer.email); }
 
 class KnownCustomers {
 public:
@@ -275,7 +265,7 @@ private:
             for (const QString& number : numbers.isEmpty() ? QStringList(lettersOf(typed)) : numbers)
                 keys << nameKey(customer.name) + '|' + number;
         }
-        if (const QString mail = lettersOf(customer.email); !m_commonMails.contains(mail)) keys << mail;
+        if (const QString mail = mailKey(customer); !mail.isEmpty() && !m_commonMails.contains(mail)) keys << mail;
         return keys;
     }
     const QSet<QString> m_commonMails;
@@ -311,15 +301,7 @@ Imported<Customer> CustomerImport::build(const Table& table, bool header, const 
         if (isBare && isClosingLine(customer.name)) continue;
         result.records << customer;
     }
-    KnownCustomers known(commonMails(result.records, existing));
-    for (const Customer& customer : existing) known.add(customer);
-    for (const Customer& customer : std::exchange(result.records, {})) {
-        if (known.has(customer)) {
-            ++result.known;
-        } else {
-            known.add(customer);
-            result.records << customer;
-        }
-    }
+    const auto nameOf = [](const Customer& customer) { return nameKey(customer.name); };
+    keepUnknown(result, existing, KnownCustomers(commonTexts<Customer>(result.records, existing, mailKey, nameOf)));
     return result;
 }

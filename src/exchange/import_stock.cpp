@@ -214,38 +214,23 @@ PriceItem itemOf(const ImportedRow<StockImport::Field>& row) {
 
 // ---- what the shop has already --------------------------------------------------------------
 
-using ItemKey = QString (*)(const PriceItem&);
 QString skuOf(const PriceItem& item) { return textKey(item.sku); }
 QString barcodeOf(const PriceItem& item) { return barcodeKey(item.barcode); }
-
-/// The codes that stand at several names tell no article: "N/A", or the number of a whole series.
-QSet<QString> commonCodes(const QList<PriceItem>& listed, const Records<PriceItem>& existing, ItemKey codeOf) {
-    constexpr qsizetype several = 3;
-    QHash<QString, QSet<QString>> names;
-    const auto count = [&](const PriceItem& item) {
-        if (const QString code = codeOf(item); !code.isEmpty()) names[code] << textKey(item.name);
-    };
-    for (const PriceItem& item : listed) count(item);
-    for (const PriceItem& item : existing) count(item);
-    QSet<QString> common;
-    for (auto it = names.cbegin(); it != names.cend(); ++it)
-        if (it->size() >= several) common << it.key();
-    return common;
-}
+QString nameOf(const PriceItem& item) { return textKey(item.name); }
 
 class KnownItems {
 public:
     explicit KnownItems(QSet<QString> commonSkus) : m_commonSkus(std::move(commonSkus)) {}
 
     void add(const PriceItem& item) {
-        const QString sku = numberOf(item), barcode = barcodeOf(item), name = textKey(item.name);
+        const QString sku = numberOf(item), barcode = barcodeOf(item), name = nameOf(item);
         if (!sku.isEmpty()) m_skus << sku;
         if (!barcode.isEmpty()) m_barcodes << barcode;
         m_names << name;
         if (sku.isEmpty() && barcode.isEmpty()) m_bareNames << name;
     }
     bool has(const PriceItem& item) const {
-        const QString sku = numberOf(item), barcode = barcodeOf(item), name = textKey(item.name);
+        const QString sku = numberOf(item), barcode = barcodeOf(item), name = nameOf(item);
         return m_skus.contains(sku) || m_barcodes.contains(barcode) || m_bareNames.contains(name) ||
                (sku.isEmpty() && barcode.isEmpty() && m_names.contains(name));
     }
@@ -253,26 +238,11 @@ public:
 private:
     QString numberOf(const PriceItem& item) const {
         const QString sku = skuOf(item);
-        return m_commonSkus.contains(sku) ? sku + '\n' + textKey(item.name) : sku;
+        return m_commonSkus.contains(sku) ? sku + '\n' + nameOf(item) : sku;
     }
     const QSet<QString> m_commonSkus;
     QSet<QString> m_skus, m_barcodes, m_names, m_bareNames;  ///< bare: of items without any code
 };
-
-void keepUnknown(Imported<PriceItem>& imported, const Records<PriceItem>& existing) {
-    const QSet<QString> commonBarcodes = commonCodes(imported.records, existing, barcodeOf);
-    KnownItems known(commonCodes(imported.records, existing, skuOf));
-    for (const PriceItem& item : existing) known.add(item);
-    for (PriceItem& item : std::exchange(imported.records, {})) {
-        if (commonBarcodes.contains(barcodeOf(item))) item.barcode.clear();  // a scan would find only one of them
-        if (known.has(item)) {
-            ++imported.known;
-        } else {
-            known.add(item);
-            imported.records << item;
-        }
-    }
-}
 
 }  // namespace
 
@@ -322,7 +292,10 @@ Imported<PriceItem> StockImport::build(const Table& table, bool header, const QL
         else
             result.records << item;
     }
-    keepUnknown(result, existing);
+    const QSet<QString> commonBarcodes = commonTexts(result.records, existing, barcodeOf, nameOf);
+    for (PriceItem& item : result.records)
+        if (commonBarcodes.contains(barcodeOf(item))) item.barcode.clear();  // a scan would find only one of them
+    keepUnknown(result, existing, KnownItems(commonTexts(result.records, existing, skuOf, nameOf)));
     return result;
 }
 

@@ -84,6 +84,7 @@ AmountCorrections::Begin AmountCorrections::beginOf(MovedAmounts::Kind kind, con
 }
 
 void moveHolders(AppStore& store, QList<RecordEdit>& holders, const MovedAmounts& amounts) {
+    if (holders.isEmpty()) return;
     const ShopData now = store.data();
     ShopData alone{.settings = now.settings};  // a large shop's lists would be made anew
     putRecords(alone, holders);

@@ -24,7 +24,9 @@ void MainSync::bringBack() {
     if (!dataMissing() && !isRestored()) return;
     if (m_store.hasDemoData()) m_store.removeDemoData();
     const ShopData found = m_store.data();
-    if (const qint64 shared = lastSharedWith(found); shared > 0) return bringTogether(found, shared);
+    if (const qint64 shared = lastSharedWith(found); shared > 0)
+        if (const QList<RecordEdit> edits = editsSince(shared, found); !edits.isEmpty())
+            return bringTogether(found, shared, edits);
 
     AmountCorrections moved(m_store), undone(m_store);
     QList<RecordEdit> documents, holders;  // that the journal never had, as of a new shop that was begun meanwhile
@@ -53,35 +55,36 @@ void MainSync::bringBack() {
     m_store.arrived();
 }
 
-/// The journal's last entry that a restored backup knows too, where the backup has more: its disk was full when it was made, or
-/// an older copy of the folder was put back later. 0: the journal goes on from the backup.
+/// The journal's last entry that a restored backup knows too; 0: none that is known.
 qint64 MainSync::lastSharedWith(const ShopData& backup) const {
     if (!isRestored()) return 0;
     const QList<qint64> rows = Message{parseJson(std::string_view(backup.link)).as_object(), {}}.numbers("journal");
     if (rows.size() < 2) return 0;
     const qint64 shared = m_journal.reaches(rows[1]) ? rows[1] : m_journal.lastSharedWith(rows);
-    if (!m_journal.remembers(shared)) return 0;
-    QSet<std::pair<RecordKey, QByteArray>> known;
-    for (const RecordChange& entry : m_journal.since(shared)) known << std::pair(entry.key, entry.json);
-    const bool hasMore = std::ranges::any_of(editsSince(shared, backup), [&](const RecordEdit& edit) {
-        // A restore changes the settings and the log.
-        return edit.key != settingsKey && edit.key.collection != "activity" && !known.contains({edit.key, edit.now});
-    });
-    return hasMore ? shared : 0;
+    return m_journal.remembers(shared) ? shared : 0;
 }
 
+/// What the backup has beyond that entry, as its disk was full when it was made, or an older copy of the folder was put back
+/// later. Nothing where the journal goes on from the backup.
 QList<RecordEdit> MainSync::editsSince(qint64 shared, const ShopData& backup) const {
     const ShopData before = lastWord(shared).records;
     ShopData theirs = backup;
     keepSecrets(theirs, before);  // else a merge would take them from everybody
-    return editsBetween(before, theirs);
+    const QList<RecordEdit> edits = editsBetween(before, theirs);
+    QSet<std::pair<RecordKey, QByteArray>> known;
+    for (const RecordChange& entry : m_journal.since(shared)) known << std::pair(entry.key, entry.json);
+    const bool hasMore = std::ranges::any_of(edits, [&](const RecordEdit& edit) {
+        // A restore changes the settings and the log.
+        return edit.key != settingsKey && edit.key.collection != "activity" && !known.contains({edit.key, edit.now});
+    });
+    return hasMore ? edits : QList<RecordEdit>();
 }
 
-/// What the backup has beyond that entry is merged with what the journal has, as if another PC had done it.
-void MainSync::bringTogether(const ShopData& backup, qint64 shared) {
+/// These edits are merged with what the journal has, as if another PC had made them.
+void MainSync::bringTogether(const ShopData& backup, qint64 shared, const QList<RecordEdit>& edits) {
     const DateTime at = backup.savedAt.value_or(DateTime::now()).toUtc();
     QList<RecordChange> changes;
-    for (const RecordEdit& edit : editsSince(shared, backup))
+    for (const RecordEdit& edit : edits)
         changes << RecordChange{.key = edit.key,
                                 .json = edit.now,
                                 .before = edit.before,

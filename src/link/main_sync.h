@@ -100,7 +100,7 @@ private:
     bool isRestored() const;
     qint64 lastSharedWith(const ShopData& backup) const;
     QList<RecordEdit> editsSince(qint64 shared, const ShopData& backup) const;
-    void bringTogether(const ShopData& backup, qint64 shared);
+    void bringTogether(const ShopData& backup, qint64 shared, const QList<RecordEdit>& edits);
     void noteDeletions();
     bool wasTaken(const QString& pcId, const RecordChange& change) const;
     QByteArray stateToSave() const;

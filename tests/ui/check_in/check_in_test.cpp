@@ -347,6 +347,22 @@ TEST_F(CheckInTest, theNextCustomerComesBeforeAKeptCheckIn) {
 
 // ---- the draft ----------------------------------------------------------------------------------
 
+/// The next run finds only what is on the disk.
+static void inNextRun(AppStore& store, const std::function<void(Counter& reopened)>& checkIn) {
+    const QTemporaryDir after;
+    QFile::copy(store.dataPath(), QDir(after.path()).filePath(QFileInfo(store.dataPath()).fileName()));
+    const auto nextRun = await(AppStore::openIn(after.path()));
+    setStore(nextRun.get());
+    {
+        Counter reopened;
+        drive::show(reopened);
+        reopened.checkIn();
+        drive::settle();
+        checkIn(reopened);
+    }
+    setStore(&store);
+}
+
 TEST_F(CheckInTest, theProgramIsKilledWhileOneTypes) {
     open();
     describe("Anna Berg", "Galaxy");
@@ -360,16 +376,7 @@ TEST_F(CheckInTest, theProgramIsKilledWhileOneTypes) {
     ASSERT_TRUE(drive::waitUntil([&] { return onDisk().contains("Galaxy"); }, 5000));
     EXPECT_FALSE(onDisk().contains("secret"));
 
-    // The next run finds only what is on the disk.
-    const QTemporaryDir after;
-    QFile::copy(store->dataPath(), QDir(after.path()).filePath(QFileInfo(store->dataPath()).fileName()));
-    const auto nextRun = await(AppStore::openIn(after.path()));
-    setStore(nextRun.get());
-    {
-        Counter reopened;
-        drive::show(reopened);
-        reopened.checkIn();
-        drive::settle();
+    inNextRun(*store, [](Counter& reopened) {
         EXPECT_TRUE(drive::shows(reopened, "Continuing the check-in you started earlier."));
         EXPECT_EQ(qobject_cast<QLineEdit*>(drive::findField(reopened, "Full name"))->text(), "Anna Berg");
         EXPECT_EQ(qobject_cast<QLineEdit*>(drive::findField(reopened, "Model"))->text(), "Galaxy");
@@ -379,8 +386,7 @@ TEST_F(CheckInTest, theProgramIsKilledWhileOneTypes) {
         drive::grab(reopened, "check_in_continued");
         drive::click(reopened, "Start fresh");
         EXPECT_TRUE(drive::shows(reopened, "Name, phone or email"));
-    }
-    setStore(store.get());
+    });
 }
 
 TEST_F(CheckInTest, whatWasPutAsideOutlivesTheProgram) {
@@ -396,15 +402,7 @@ TEST_F(CheckInTest, whatWasPutAsideOutlivesTheProgram) {
     click("Keep for later");
     await(store->flush());
 
-    const QTemporaryDir after;
-    QFile::copy(store->dataPath(), QDir(after.path()).filePath(QFileInfo(store->dataPath()).fileName()));
-    const auto nextRun = await(AppStore::openIn(after.path()));
-    setStore(nextRun.get());
-    {
-        Counter reopened;
-        drive::show(reopened);
-        reopened.checkIn();
-        drive::settle();
+    inNextRun(*store, [](Counter& reopened) {
         const auto model = [&] { return qobject_cast<QLineEdit*>(drive::findField(reopened, "Model"))->text(); };
         EXPECT_EQ(model(), "Pixel");
         drive::click(reopened, "Continue");
@@ -416,8 +414,7 @@ TEST_F(CheckInTest, whatWasPutAsideOutlivesTheProgram) {
         EXPECT_EQ(problem->toPlainText(), "Wet since today");
         drive::click(reopened, "Continue");
         EXPECT_EQ(model(), "Pixel");
-    }
-    setStore(store.get());
+    });
 }
 
 TEST_F(CheckInTest, aDraftLastsADayAndEndsWithItsCheckIn) {
