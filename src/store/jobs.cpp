@@ -102,7 +102,7 @@ void AppStore::noteUnsigned(Job& job, const Job& before) {
                                                             {&Job::condition, TL_TEXT("Condition at check-in")}};
     for (const auto& [text, title] : texts)
         if (job.*text != before.*text && before.*text == asSigned.*text)  // that is, with the first letter
-            addSystemNote(job, tr("{what} changed. The customer signed: {text}",
+            addSystemNote(job, tr("\"{what}\" changed. The customer signed: {text}",
                                   {{"what", tr(title)}, {"text", (asSigned.*text).isEmpty() ? "–" : asSigned.*text}}));
 }
 

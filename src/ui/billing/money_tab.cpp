@@ -204,7 +204,7 @@ View MoneyTab::invoicePanel(const Job& job) {
     const CombinedInvoice* shared = store().combinedInvoiceOf(job);
     const auto numberPill = [&] { return Pill{job.invoiceNumber, color::accentSoft}; };
     const auto correction = [this] {
-        return Column{{dim(tr("A name or address changed since. The invoice still shows the old one.")),
+        return Column{{dim(tr("Details of the customer or the shop changed since. The invoice still shows the old ones.")),
                        OutlinedButton{tr("Correct the invoice"), [this] { store().correctInvoice(m_jobId); }, "edit"}},
                       10};
     };
@@ -272,7 +272,7 @@ View MoneyTab::creditNotesPanel(const Job& job) {
     if (!isCreditable && job.creditNotes.isEmpty()) return {};
     const auto issue = [this] { return showCreditNoteSheet(this, {.jobId = m_jobId}); };
     const auto explanation = [] {
-        return dim(tr("Correct or reverse the invoice with a credit note. The invoice itself never changes."));
+        return dim(tr("Correct or reverse amounts with a credit note. They never change on the invoice itself."));
     };
     const auto button = [&] { return OutlinedButton{tr("Credit note"), issue, "undo"}; };
     return titled(tr("Credit notes"), when(isCreditable && store().can(Permission::refunds), button),

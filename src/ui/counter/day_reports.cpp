@@ -45,7 +45,7 @@ View DayReportsPanel::row(const CashUp& day) {
                               !(sameMoney(now.cash, 0) && sameMoney(now.paidOut, 0));
     const bool isOutdated = &day == store().cashUpFor(day.day) && (!isReceived || (isSameDrawer && !isPaidOut));
     const auto warning = [&] {
-        const QString text = isReceived ? tr("The drawer should hold {amount} by now. Close this day again.",
+        const QString text = isReceived ? tr("The drawer is now expected to hold {amount} for this day. Close it again.",
                                              {{"amount", fmtMoney(now.expectedCash(day.cashFloat))}})
                                         : tr("It is {amount} by now. Close this day again.", {{"amount", fmtMoney(now.total())}});
         return Text{text, type::small, color::warn};

@@ -42,7 +42,7 @@ View UsedDevicesView::build() {
                      {rows(inStock), when(inStock.isEmpty(), [&] { return dim(tr("No used devices in stock.")); })}, 6),
          when(!sold.isEmpty(), soldPanel),
          dim(tr(
-             "Sold under the margin scheme for second-hand goods: the receipt shows no {tax}, and {tax} is paid on the profit. "
+             "Sold under the margin scheme for second-hand goods: the receipt shows no {tax}, and {tax} is paid on the margin. "
              "Run a USB check from the device to attach a verification report.",
              {{"tax", store().settings().taxLabel()}}))},
         14};

@@ -131,7 +131,7 @@ View CheckInTab::signature(const Job& job) {
         return OutlinedButton{isSigned ? tr("Sign again") : tr("Sign now"), [this] { return sign(); }, "draw"}.pad(0, 4, 0, 0);
     };
     const auto changed = [] {
-        return Text{::tr("What was handed in was changed after the customer signed."), type::small, color::warn};
+        return Text{::tr("The check-in details were changed after the customer signed."), type::small, color::warn};
     };
     return Panel{Column{{
         SectionTitle{tr("Customer signature")}.pad(0, 0, 0, -8),

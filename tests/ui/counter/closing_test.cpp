@@ -52,7 +52,7 @@ TEST_F(Closing, keepsTheCountUntilTheMainComputerIsBack) {
     // The receipt of what was bought from the drawer turns up.
     store->savePurchase({.lines = {{.description = "Stamps", .qty = 1, .unitPrice = 40}}, .method = "Cash"});
     drive::settle();
-    EXPECT_TRUE(shows("The drawer should hold 460,00 kr. by now. Close this day again."));
+    EXPECT_TRUE(shows("The drawer is now expected to hold 460,00 kr. for this day. Close it again."));
 }
 
 TEST_F(Closing, leavesClosedDaysAloneWhenAnotherWayToPayBecomesCash) {

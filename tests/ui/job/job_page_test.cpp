@@ -221,9 +221,9 @@ TEST_F(JobPages, signedTermsChangeOnlyWithTheNextSignature) {
     });
     await(store->setSignature(id, "png", false));
     open(JobTab::checkIn);
-    EXPECT_FALSE(shows("What was handed in was changed after the customer signed."));
+    EXPECT_FALSE(shows("The check-in details were changed after the customer signed."));
     type("Condition at check-in", "Scratched, dents");
-    EXPECT_TRUE(shows("What was handed in was changed after the customer signed."));
+    EXPECT_TRUE(shows("The check-in details were changed after the customer signed."));
     drive::grab(*page, "check_in_changed");
     click("Two");
     EXPECT_EQ(job().intakeTerms, QStringList("One"));

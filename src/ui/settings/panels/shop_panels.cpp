@@ -61,7 +61,7 @@ protected:
     View build() override {
         const AppSettings& settings = store().settings();
         return settingsCard(
-            tr("Display"),
+            tr("Display{#settings}"),
             {
                 toggle(tr("Larger text"), &AppSettings::largeText, tr("Makes all text about 15% bigger on this device.")),
                 when(settings.gettingStartedDismissed || settings.hideGetReady,
