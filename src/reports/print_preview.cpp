@@ -33,8 +33,7 @@ constexpr char buttonStyle[] = R"(
 /// The sheets one below the other. Only those in sight are painted.
 class SheetsView : public QAbstractScrollArea {
 public:
-    SheetsView(const FinishedDocument& document, QSizeF paper)
-        : m_pages(document.pages), m_paper(paper), m_sheets(sheetsOf(document, paper)) {
+    SheetsView(const FinishedDocument& document, QSizeF paper) : m_sheets(document, paper) {
         setAccessibleName(document.fileName);
         setFrameShape(NoFrame);
         horizontalScrollBar()->setSingleStep(20);
@@ -56,44 +55,42 @@ protected:
         painter.fillRect(event->rect(), palette().base());
         const double top = verticalScrollBar()->value(), bottom = top + viewport()->height();
         const double left = std::max<double>(gap, (viewport()->width() - m_size.width()) / 2) - horizontalScrollBar()->value();
-        for (int i = int(top / step()); i < m_sheets.size() && gap + i * step() < bottom; ++i) {
+        for (int i = int(top / step()); i < m_sheets.count() && gap + i * step() < bottom; ++i) {
             const QRectF sheet(QPointF(left, gap + i * step() - top), m_size);
             painter.save();
             painter.fillRect(sheet, Qt::white);
             painter.setClipRect(sheet);
             painter.translate(sheet.topLeft());
             painter.scale(scale(), scale());
-            m_sheets[i].paint(painter, m_pages);
+            m_sheets.paint(i, painter);
             painter.restore();
         }
     }
 
 private:
     static constexpr int gap = 16;
-    double scale() const { return m_size.width() / m_paper.width(); }
+    double scale() const { return m_size.width() / m_sheets.paper().width(); }
     double step() const { return m_size.height() + gap; }
 
     /// At first a whole sheet is seen, though none larger than twice its size.
     void measure() {
         // Not the viewport's own size, which the scroll bars change in turn.
         const QSizeF room = QSizeF(maximumViewportSize()) - QSizeF(2 * gap, 2 * gap);
-        const QSizeF whole = m_paper.scaled(room.expandedTo({1, 1}), Qt::KeepAspectRatio);
-        const QSizeF largest = m_paper * 2 * logicalDpiX() / 72;
+        const QSizeF whole = m_sheets.paper().scaled(room.expandedTo({1, 1}), Qt::KeepAspectRatio);
+        const QSizeF largest = m_sheets.paper() * 2 * logicalDpiX() / 72;
         const double before = verticalScrollBar()->maximum() ? verticalScrollBar()->value() / step() : 0;
         m_size = (whole.width() < largest.width() ? whole : largest) * m_zoom;
         const auto setRange = [](QScrollBar* bar, double content, int visible) {
             bar->setRange(0, std::max(0, int(std::ceil(content)) - visible));
             bar->setPageStep(visible);
         };
-        setRange(verticalScrollBar(), gap + double(m_sheets.size()) * step(), viewport()->height());
+        setRange(verticalScrollBar(), gap + m_sheets.count() * step(), viewport()->height());
         setRange(horizontalScrollBar(), m_size.width() + 2 * gap, viewport()->width());
         verticalScrollBar()->setValue(int(before * step()));
         viewport()->update();
     }
 
-    const page::Document m_pages;
-    const QSizeF m_paper;
-    const QList<Sheet> m_sheets;
+    const Sheets m_sheets;
     double m_zoom = 1;
     QSizeF m_size{1, 1};  ///< of a sheet on the screen
 };
@@ -153,7 +150,13 @@ void PrintPreview::choosePrinter() {
 #endif
     auto* choice = new QPrintDialog(&m_printer, this);
     choice->setAttribute(Qt::WA_DeleteOnClose);
-    connect(choice, qOverload<>(&QDialog::accepted), this, [this] { print(); });
+    choice->setMinMax(1, Sheets(m_document, paperOf(m_printer)).count());
+    // Once this dialog is done: a printer that asks for a file's name lets Qt delete it meanwhile, on which it still stands.
+    const auto chosen = [this, before = m_printer.printerName()] {
+        if (m_printer.printerName() != before) preparePrinter(m_printer, m_document.paper);
+        print();
+    };
+    connect(choice, qOverload<>(&QDialog::accepted), this, chosen, Qt::QueuedConnection);
     choice->open();
 }
 

@@ -1,3 +1,4 @@
+#include <QApplication>
 #include <QCoroProcess>
 #include <QCoroSignal>
 #include <QDesktopServices>
@@ -5,11 +6,13 @@
 #include <QPrinter>
 #include <QStandardPaths>
 #include <QUrl>
+#include <QWindow>
 
 #include "l10n/l10n.h"
 #include "reports/document_outlet.h"
 #include "reports/print_pages.h"
 #include "reports/print_preview.h"
+#include "reports/usual_printers.h"
 #include "util/tool_process.h"
 
 namespace {
@@ -51,17 +54,32 @@ bool takesAttachments(const QString& mailProgram) {
 }
 #endif
 
+/// The one that the user works in, also while they look into another program's.
+QWindow* usedWindow() {
+    const QWidget* used = QApplication::activeWindow();
+    for (const QWidget* window : QApplication::topLevelWidgets())
+        if (!used && window->isVisible() && window->windowType() == Qt::Window) used = window;
+    return used ? used->windowHandle() : nullptr;
+}
+
 class SystemOutlet : public DocumentOutlet {
 public:
     QCoro::Task<bool> print(FinishedDocument document) override {
         QPrinter printer(QPrinter::HighResolution);
         printer.setDocName(document.fileName);
+        UsualPrinters usual;
+        if (const QString name = usual.of(document.paper); !name.isEmpty()) printer.setPrinterName(name);
         preparePrinter(printer, document.paper);
         // It has no parent: that could be gone, and take the dialog with it, before the user is done.
         PrintPreview dialog(printer, document);
         dialog.setWindowModality(Qt::ApplicationModal);
+        // But it stays above the window that it blocks, which nobody could use or close otherwise.
+        dialog.winId();
+        dialog.windowHandle()->setTransientParent(usedWindow());
         dialog.show();
-        co_return co_await qCoro(&dialog, &QDialog::finished) == QDialog::Accepted;
+        if (co_await qCoro(&dialog, &QDialog::finished) != QDialog::Accepted) co_return false;
+        usual.remember(document.paper, printer.printerName());
+        co_return true;
     }
 
 #ifdef Q_OS_WIN

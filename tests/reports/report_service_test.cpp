@@ -11,6 +11,7 @@
 #include "reports/papers.h"
 #include "reports/print_pages.h"
 #include "reports/print_preview.h"
+#include "reports/usual_printers.h"
 #include "support/stand_in_tools.h"
 #include "support/store_fixture.h"
 
@@ -121,13 +122,15 @@ TEST(PrintPreview, ShowsTheDocumentAndClosingItPrintsNothing) {
 }
 
 TEST(PrintPages, GivesThePrinterTextLinksAndBarsOnPagesThatFit) {
-    const auto printed = [](const Document& document, const Paper& paper) {
+    const auto printed = [](const Document& document, const Paper& paper, int onlyPage = 0, int resolution = 1200) {
         const QTemporaryDir dir;
         const QString path = dir.filePath("printed.pdf");
         QPrinter printer(QPrinter::HighResolution);
         printer.setOutputFormat(QPrinter::PdfFormat);
         printer.setOutputFileName(path);
+        printer.setResolution(resolution);
         preparePrinter(printer, paper);
+        if (onlyPage) printer.setFromTo(onlyPage, onlyPage);
         EXPECT_TRUE(await(printPages(printer, {document, {}, paper})));
         return contentOf(path);
     };
@@ -141,6 +144,7 @@ TEST(PrintPages, GivesThePrinterTextLinksAndBarsOnPagesThatFit) {
     EXPECT_EQ(textOf(two), "Pay online The end");
     EXPECT_TRUE(two.contains("/URI (https://pay.example.com/)"));
     EXPECT_EQ(scan(pictureOf(two, 0, 150)), code);
+    EXPECT_EQ(textOf(printed(pages, sheets, 2)), "The end");
 
     // A label lies as the printer feeds it, and reads along its longer side.
     for (const LabelSize size : {LabelSize::brother62x29, LabelSize::dymo89x36}) {
@@ -162,11 +166,39 @@ TEST(PrintPages, GivesThePrinterTextLinksAndBarsOnPagesThatFit) {
     EXPECT_EQ(propertyOf(letters, "Page size"), "612 x 792 pts (letter)");
     EXPECT_EQ(pagesOf(letters).size(), 2);
 
+    // The end of the first sheet would go through the code.
     const Paper roll{.size = {mm(80), mm(297)}, .margins = {14, 14, 14, 14}, .flow = Paper::Endless};
-    const Document slip({"Slip"}, {.paper = roll, .body = Column{Text("Top"), Space(1000), Rule(Qt::red, 30)}});
+    const Document slip({"Slip"}, {.paper = roll, .body = Column{Text("Top"), Space(750), QrCode("PAY-1", 100), Text("Thanks")}});
     const QByteArray pdf = printed(slip, roll);
-    EXPECT_EQ(propertyOf(pdf, "Pages"), "2");
-    // The bar lies 1050 points down the roll, so 208 down the second sheet.
-    const QColor there = pictureOf(pdf, 1, 72).pixelColor(100, 1050 - 842);
-    EXPECT_TRUE(there.red() > 240 && there.green() < 15) << there.name().toStdString();
+    EXPECT_EQ(pagesOf(pdf).size(), 2);
+    EXPECT_EQ(scan(pictureOf(pdf, 1, 100)), "PAY-1");
+    EXPECT_EQ(textOf(pdf), "Top Thanks");
+    // A receipt printer gets its own dots.
+    EXPECT_EQ(scan(pictureOf(printed(slip, roll, 2, 203), 0, 203)), "PAY-1");
+}
+
+TEST(PrintPages, ALabelPrinterGetsNoGreyItWouldMakePatternsOf) {
+    const Paper label = labelPaper(LabelSize::brother62x29);
+    const Block texts = Column{Text("Anna", {.size = 7}), Text("3 March", {.size = 6, .color = color::muted}), Rule()};
+    const Document pages({"Label"}, {.paper = label, .body = Row{QrCode("TL-2026-0001", 60), texts.stretch()}.gap(6)});
+    const QImage dots = Sheets({pages, {}, label}, label.size).inDots(0, 203);
+    EXPECT_EQ(scan(dots), "TL-2026-0001");
+    QSet<QRgb> colours;
+    int darkBesideCode = 0;
+    for (int y = 0; y < dots.height(); ++y)
+        for (int x = 0; x < dots.width(); ++x) {
+            colours << dots.pixel(x, y);
+            darkBesideCode += x > 200 && qGray(dots.pixel(x, y)) == 0;
+        }
+    EXPECT_EQ(colours, (QSet<QRgb>{qRgb(0, 0, 0), qRgb(255, 255, 255)}));
+    EXPECT_GT(darkBesideCode, 500) << "the texts and the line";
+    keepPicture(dots, "label-dots");
+}
+
+TEST(UsualPrinters, EachKindOfPaperGoesWhereItWentLast) {
+    UsualPrinters().remember(printA4(), "Laser");
+    UsualPrinters().remember(labelPaper(LabelSize::brother62x29), "Labels");
+    EXPECT_EQ(UsualPrinters().of(printA4()), "Laser");
+    EXPECT_EQ(UsualPrinters().of(labelPaper(LabelSize::dymo89x36)), "Labels");
+    EXPECT_EQ(UsualPrinters().of(receiptPrintFormat(ReceiptFormat::roll80)), "");
 }

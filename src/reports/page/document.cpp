@@ -10,9 +10,7 @@ namespace {
 
 constexpr int kPdfUnitsPerPoint = 20;
 
-QList<LaidPtr> breakPages(const LaidPtr& body, const Paper& paper, double room) {
-    if (paper.flow == Paper::Endless) return {body};
-    if (paper.flow == Paper::OneLabel) return {shrunk(body, room)};
+QList<LaidPtr> broken(const LaidPtr& body, double room) {
     QList<LaidPtr> pages;
     for (LaidPtr rest = body; rest;) {
         const Split cut = rest->height() <= room ? Split{rest, nullptr} : rest->split(room, true);
@@ -20,6 +18,12 @@ QList<LaidPtr> breakPages(const LaidPtr& body, const Paper& paper, double room) 
         rest = cut.rest;
     }
     return pages;
+}
+
+QList<LaidPtr> breakPages(const LaidPtr& body, const Paper& paper, double room) {
+    if (paper.flow == Paper::Endless) return {body};
+    if (paper.flow == Paper::OneLabel) return {shrunk(body, room)};
+    return broken(body, room);
 }
 
 /// The writer knows no author of its own; XMP metadata does.
@@ -72,6 +76,25 @@ QList<Document::Page> Document::pagesOf(const Section& section) {
         pages.append({size, [parts] { return parts; }});
     }
     return pages;
+}
+
+Document Document::onSheets(double height) const {
+    constexpr double rounding = 2;  // of paper sizes: no reason for one more sheet
+    Document cut(m_info);
+    for (const Page& page : m_pages) {
+        if (page.size.height() <= height + rounding) {
+            cut.m_pages << page;
+            continue;
+        }
+        for (const Placed& part : page.parts()) {
+            if (part.laid->height() == 0) continue;  // a roll has neither header nor footer
+            const double edges = 2 * part.at.y();
+            for (const LaidPtr& piece : broken(part.laid, height - edges))
+                cut.m_pages.append({{page.size.width(), piece->height() + edges},
+                                    [at = part.at, piece] { return QList<Placed>{{piece, at}}; }});
+        }
+    }
+    return cut;
 }
 
 void Document::paint(int page, QPainter& painter) const {

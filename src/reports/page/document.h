@@ -53,6 +53,8 @@ public:
     void paint(int page, QPainter& painter) const;
     QImage toImage(int page, double dpi) const;
     QByteArray toPdf() const;
+    /// The same on sheets of this height: a longer page, as of a receipt, goes on over several of them.
+    Document onSheets(double height) const;
 
 private:
     struct Placed {
