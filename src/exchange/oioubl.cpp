@@ -187,7 +187,7 @@ QList<Xml> lineElements(const Bill& bill, const char* lineName, const char* quan
 
 // ---- the two parties -------------------------------------------------------------------------
 
-struct Party {
+struct BilledParty {
     QString name, cvr, ean, address, city, email, phone, contactPerson;
     bool supplier = false;
 
@@ -195,7 +195,7 @@ struct Party {
     bool hasEan() const { return ean.size() == 13; }
 };
 
-Party partyOf(const AppSettings& shop) {
+BilledParty partyOf(const AppSettings& shop) {
     return {.name = shop.businessName,
             .cvr = digitsOf(shop.registrationNo),
             .address = shop.address,
@@ -205,7 +205,7 @@ Party partyOf(const AppSettings& shop) {
             .supplier = true};
 }
 
-Party partyOf(const Customer* customer) {
+BilledParty partyOf(const Customer* customer) {
     if (!customer) return {};
     return {.name = customer->name,
             .cvr = digitsOf(customer->registrationNo),
@@ -218,7 +218,7 @@ Party partyOf(const Customer* customer) {
 
 Xml filled(const char* name, const QString& value) { return value.isEmpty() ? Xml() : Xml(name, value); }
 
-Xml addressElement(const Party& party, const QString& country) {
+Xml addressElement(const BilledParty& party, const QString& country) {
     QStringList lines;
     for (const QString& line : party.address.split('\n'))
         if (!line.trimmed().isEmpty()) lines << line.trimmed();
@@ -233,7 +233,7 @@ Xml addressElement(const Party& party, const QString& country) {
              {"cac:Country", {{"cbc:IdentificationCode", country}}}}};
 }
 
-Xml partyElement(const char* role, const Party& party, const QString& country) {
+Xml partyElement(const char* role, const BilledParty& party, const QString& country) {
     const QString cvr = "DK" + party.cvr;
     const auto endpoint = [&](const char* name) {
         return party.hasEan() ? Xml(name, party.ean, "schemeAgencyID=\"9\" schemeID=\"GLN\"") : Xml(name, cvr, kCvr);
@@ -314,7 +314,7 @@ QStringList problems(const Bill& bill, const Customer* customer, const AppSettin
     if (!partyOf(settings).hasCvr()) found << tr("Add your 8-digit CVR number in Settings.");
     if (!customer)
         found << tr("The job has no customer.");
-    else if (const Party party = partyOf(customer); !party.hasEan() && !party.hasCvr())
+    else if (const BilledParty party = partyOf(customer); !party.hasEan() && !party.hasCvr())
         found << tr("Add the customer's EAN number (13 digits) or CVR number.");
     if (bill.lines.isEmpty()) found << tr("The invoice has no lines.");
     if (kUnknownCurrencies.contains(bill.currency))
