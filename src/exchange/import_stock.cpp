@@ -168,6 +168,16 @@ bool isShort(const Table& table, qsizetype column) {
     return std::ranges::all_of(samples, [](const QString& cell) { return cell.size() <= longest; });
 }
 
+/// "Type" tells services from goods, or only "Screen" from "Battery".
+bool tellsKinds(const Table& table, qsizetype column) {
+    QSet<QString> cells;
+    for (const QStringList& row : table.sliced(1)) cells << row.value(column);
+    return std::ranges::any_of(cells, [](const QString& cell) {
+        const Heading words = headingOf(cell);
+        return words.unknown == 0 && words.has(Meaning::service, Meaning::item);
+    });
+}
+
 /// Covers of one name are told apart by "Colour" and "Size", repairs of one phone by what describes them, and "iPhone 12"
 /// among the screens and the batteries by its category.
 void nameByVariants(const Table& table, QList<HeadingMatch<StockImport::Field>>& matches) {
@@ -179,6 +189,8 @@ void nameByVariants(const Table& table, QList<HeadingMatch<StockImport::Field>>&
         if (matches[column].field == description && isShort(table, column) && isNeeded()) matches[column].field = name;
     for (auto& match : matches)
         if (match.field == group) match.field = isNeeded() ? name : ignore;
+    for (qsizetype column = 0; column < matches.size(); ++column)
+        if (matches[column].field == kind && isNeeded() && !tellsKinds(table, column)) matches[column].field = name;
 }
 
 double priceOf(const ImportedRow<StockImport::Field>& row) {

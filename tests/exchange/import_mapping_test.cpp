@@ -176,18 +176,22 @@ TEST(ImportMapping, TakesThePriceThatTheShopWorksWith) {
             shop.pricesIncludeTax = withTax;
             const Table table = StockImport::prepared(parseCsv(c.list)).table;
             const auto items = StockImport::build(table, true, StockImport::guess(table, true), {}).records;
-            ASSERT_FALSE(items.isEmpty()) << c.list;
+            ASSERT_EQ(items.size(), QString(c.list).count('\n')) << c.list;
             EXPECT_EQ(items[0].price, withTax ? c.withTax : c.withoutTax) << c.list;
             EXPECT_EQ(items[0].cost, c.cost) << c.list;
         }
 }
 
 TEST(ImportMapping, NamesARepairByItsPhone) {
-    for (const char* phone : {"Phone", "Handy", "Telefon", "Enhed"}) {
+    for (const char* phone : {"Phone", "Handy", "Telefon", "Enhed", "Smartphone"}) {
         const Table table = parseCsv(QString(phone) + ";Repair;Price\niPhone 12;Screen;129\nGalaxy S21;Screen;139");
         const auto items = StockImport::build(table, true, StockImport::guess(table, true), {}).records;
         ASSERT_EQ(items.size(), 2) << phone;
         EXPECT_EQ(items[1].name, "Galaxy S21 Screen");
+        {"Name;Price;RRP\nA;40,00;100,00", 100, 80, 40},
+        {"Name;Trade price;RRP\nA;40,00;100,00", 100, 80, 40},
+        {"Article;Montant HT;Montant TTC\nA;80,00;100,00", 100, 80, 0},
+        {"Produit;Total HT;Total TTC\nA;80,00;100,00", 100, 80, 0},
     }
     const Table units = parseCsv("Vare;Enhed;Pris\nKabel;stk;129");
     EXPECT_EQ(StockImport::build(units, true, StockImport::guess(units, true), {}).records.value(0).name, "Kabel");
