@@ -455,6 +455,42 @@ TEST_F(Over, picksADayWithinTheRange) {
     EXPECT_EQ(told, "23:07:00.000");
 }
 
+TEST_F(Over, readsATimeHoweverItIsTyped) {
+    const struct {
+        bool clock24;
+        QTime shown;
+        const char *keys, *time;  // Tab leads to the minutes
+    } cases[] = {
+        {true, {10, 0}, "14:30", "14:30"},         {true, {10, 0}, "1430", "14:30"},      {true, {10, 0}, "9.30", "09:30"},
+        {true, {10, 0}, "930", "09:30"},           {true, {10, 0}, "14h30", "14:30"},     {true, {10, 45}, "8", "08:45"},
+        {true, {10, 0}, "2:30 pm", "14:30"},       {true, {10, 0}, "14:30\t45", "14:45"}, {true, {10, 0}, "24", "open"},
+        {true, {10, 0}, "14:75", "open"},          {false, {10, 0}, "2\t30", "14:30"},    {false, {10, 0}, "9\t30", "09:30"},
+        {false, {16, 0}, "9\t30", "09:30"},        {false, {10, 0}, "12", "12:00"},       {false, {10, 0}, "2:30am", "02:30"},
+        {false, {10, 0}, "8p", "20:00"},           {false, {10, 0}, "14:30", "14:30"},    {false, {22, 15}, "\t30", "22:30"},
+        {false, {10, 0}, "2:30 p.m.\t45", "14:45"}, {false, {0, 5}, "", "00:05"},
+    };
+    for (const auto& c : cases) {
+        setClock24(c.clock24);
+        keep(pickTime(&home, {.initial = c.shown}), &told);
+        drive::settle();
+        for (const char* key = c.keys; *key; ++key)
+            *key == '\t' ? QTest::keyClick(focused(), Qt::Key_Tab) : QTest::keyClick(focused(), *key);
+        drive::press(home, Qt::Key_Return);
+        EXPECT_EQ(told.left(5).toStdString(), c.time) << c.keys << (c.clock24 ? "" : " of twelve hours");
+        Navigator::of(&home).closeAll();
+        drive::settle();
+    }
+    keep(pickTime(&home, {.initial = QTime(16, 0), .earliest = QTime(15, 20)}), &told);  // today
+    drive::settle();
+    drive::type(home, "Hour", "7");
+    EXPECT_TRUE(drive::isOn(home, "PM"));
+    drive::grab(home, "time_of_twelve_hours");
+    drive::click(home, "AM");
+    drive::click(home, "OK");
+    EXPECT_EQ(told, "07:00:00.000") << "as the user says";
+    setClock24(true);
+}
+
 // ---- errors ----------------------------------------------------------------------------
 
 class Troubled : public Screen {

@@ -222,9 +222,9 @@ Task<> declineQuoteFlow(Caller from, QString jobId) {
 Task<> pickPickupTime(Caller from, QString jobId) {
     const Job* job = store().job(jobId);
     if (!job) co_return;
-    const QTime nextHour(qMin(timeOf(DateTime::now()).hour() + 1, 23), 0);
+    const QTime now = timeOf(DateTime::now()), nextHour(qMin(now.hour() + 1, 23), 0);
     const QTime proposed = job->pickupAt ? timeOf(*job->pickupAt) : nextHour;
-    const std::optional<QTime> picked = co_await pickTime(from, {.title = ::tr("Customer comes at…"), .initial = proposed});
+    const std::optional<QTime> picked = co_await pickTime(from, {.title = ::tr("Customer comes at…"), .initial = proposed, .earliest = now});
     if (picked) store().setPickup(jobId, momentOf(dayOf(DateTime::now()), *picked));
 }
 

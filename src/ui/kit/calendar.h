@@ -10,6 +10,7 @@ namespace ui {
 
 /// How weeks are shown from now on.
 void setFirstDayOfWeek(Qt::DayOfWeek day);
+void setClock24(bool is24);  // or else with AM and PM
 
 // What calendar and clock show of a moment in local time, and the moment that they name.
 QDate dayOf(DateTime moment);
@@ -28,6 +29,7 @@ Task<std::optional<QDate>> pickDate(Caller from, DateQuestion question);
 struct TimeQuestion {
     QString title;
     QTime initial = QTime::currentTime();
+    QTime earliest = QTime(7, 0);  // with AM and PM, "2" alone is the first two o'clock from here on
 };
 Task<std::optional<QTime>> pickTime(Caller from, TimeQuestion question);
 

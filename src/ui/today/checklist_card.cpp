@@ -26,7 +26,8 @@ protected:
 private:
     DateTime at() const { return momentOf(dayOf(DateTime::now()), m_time); }
     Task<> changeTime() {
-        const auto picked = co_await pickTime(this, {.title = tr("Time"), .initial = m_time});
+        const auto picked =
+            co_await pickTime(this, {.title = tr("Time"), .initial = m_time, .earliest = timeOf(DateTime::now())});
         if (!picked) co_return;
         m_time = *picked;
         rebuild();
