@@ -19,7 +19,10 @@ struct Appointment {
     std::optional<DateTime> remindedAt;
     QString by;
 
-    bool isUpcoming(DateTime now) const { return !cancelled && at + std::chrono::minutes(minutes) > now; }
+    /// A customer may come late: who isn't here yet is expected until the day is over.
+    bool isUpcoming(DateTime now) const {
+        return !cancelled && (at + std::chrono::minutes(minutes) > now || (jobId.isEmpty() && sameDay(at, now)));
+    }
 
     TL_RECORD(Appointment);
 };

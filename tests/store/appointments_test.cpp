@@ -10,13 +10,15 @@ protected:
 
 TEST_F(StoreAppointments, AVisitBecomesOneJob) {
     const auto at = [](int hour, int minute) { return DateTime::local(2026, 3, 2, hour, minute); };
-    store->addAppointment(at(9, 30), anna.id, {}, 30, "Over at ten");
+    const QString late = store->addAppointment(at(9, 30), anna.id, {}, 30, "Over at ten").id;
     const QString later = store->addAppointment(at(10, 30), anna.id, {}, 30, " Screen ").id;
     const QString now = store->addAppointment(at(9, 45), anna.id, {}, 30, "Battery").id;
     store->cancelAppointment(store->addAppointment(at(11, 0), anna.id, {}, 30, {}).id);
     const auto upcoming = store->upcomingAppointments(at(10, 0));
-    ASSERT_EQ(upcoming.size(), 2);
-    EXPECT_EQ(upcoming[0]->id, now);
+    ASSERT_EQ(upcoming.size(), 3);
+    EXPECT_EQ(upcoming[0]->id, late) << "who is late may still come";
+    EXPECT_EQ(upcoming[1]->id, now);
+    EXPECT_TRUE(store->upcomingAppointments(DateTime::local(2026, 3, 3)).isEmpty());
 
     EXPECT_THROW(store->startJobFromAppointment(later), std::invalid_argument);
     const Device phone{.customerId = anna.id};

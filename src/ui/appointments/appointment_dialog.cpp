@@ -76,7 +76,9 @@ Flow AppointmentDialog::chooseDay() {
 }
 
 Flow AppointmentDialog::chooseTime() {
-    const auto time = co_await pickTime(this, {.initial = timeOf(m_visit.at)});
+    const DateTime now = DateTime::now();
+    const QTime earliest = sameDay(m_visit.at, now) ? qMax(timeOf(now), TimeQuestion().earliest) : TimeQuestion().earliest;
+    const auto time = co_await pickTime(this, {.initial = timeOf(m_visit.at), .earliest = earliest});
     if (!time) co_return;
     m_visit.at = momentOf(dayOf(m_visit.at), *time);
     rebuild();
@@ -93,7 +95,6 @@ void AppointmentDialog::writeTo(Appointment& stored) const {
 }
 
 void AppointmentDialog::save() {
-    // Lists leave out what is over.
     if ((m_isNew || m_visit.at != m_shown.at) && m_visit.at + std::chrono::minutes(m_visit.minutes) <= DateTime::now())
         return snack(this, tr("This time is over. Choose a later one."));
     if (m_isNew) {

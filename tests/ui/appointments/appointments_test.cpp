@@ -1,5 +1,7 @@
 #include <QClipboard>
 
+#include "insights/message_templates.h"
+#include "models/format.h"
 #include "support/message_fixture.h"
 #include "ui/pages.h"
 
@@ -35,7 +37,7 @@ protected:
 TEST_F(Visits, theCardShowsTheWeek) {
     drive::show(page);
     EXPECT_FALSE(drive::shows(page, "Appointments"));
-    book(DateTime::local(2026, 3, 5, 8));   // over
+    book(DateTime::local(2026, 3, 4, 18));  // over
     book(DateTime::local(2026, 3, 13, 8));  // in more than a week
     book(DateTime::local(2026, 3, 12, 18), phone.id, "Screen");
     drive::settle();
@@ -95,6 +97,37 @@ TEST_F(Visits, areBookedAndMoved) {
     store->cancelAppointment(booked.id);
     click("Save");
     EXPECT_TRUE(shows("This appointment was cancelled meanwhile."));
+}
+
+TEST_F(Visits, areThereOnTheirDayInAShopWithAmAndPm) {
+    store->updateSettings([](AppSettings& settings) { settings.clock24 = false; });
+    setClock24(false);
+    const struct {
+        const char *hour, *minute, *shown;
+    } week[] = {{"2", "30", "2:30 PM"}, {"9", "15", "9:15 AM"}, {"12", "00", "12:00 PM"}, {"5:45", "", "5:45 PM"}, {"10 am", "", "10:00 AM"}};
+    showDesk();
+    drive::show(page);
+    DateTime morning = DateTime::local(2026, 3, 9, 8, 30);
+    for (const auto& day : week) {
+        setNow(morning);
+        start(showAppointmentDialog(&desk, anna.id));
+        click("Time");
+        type("Hour", day.hour);
+        if (*day.minute) type("Minute", day.minute);
+        click("OK");
+            click("Save");
+        const Appointment visit = store->appointments().last();
+        morning = morning.dayAfter(1) + std::chrono::minutes(510);
+        for (const DateTime now : {morning, visit.at + std::chrono::minutes(40)}) {  // half an hour late
+            setNow(now);
+            page.rebuild();
+            drive::settle();
+            EXPECT_TRUE(drive::shows(page, day.shown)) << fmtDateTime(now).toStdString();
+            EXPECT_TRUE(drive::shows(page, "1"));
+        }
+        EXPECT_TRUE(appointmentReminder(visit, *store).text.contains(day.shown));
+    }
+    setClock24(true);
 }
 
 TEST_F(Visits, becomeAJobOnce) {
