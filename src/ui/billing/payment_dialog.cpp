@@ -44,6 +44,7 @@ protected:
 private:
     QString proposal() const;
     void propose();
+    QDate day() const { return m_day.value_or(dayOf(DateTime::now())); }
     Flow changeDate();
     void save();
     void record(double amount);
@@ -56,7 +57,7 @@ private:
     QString m_proposed;
     TextValue m_amount, m_note;
     bool m_asksMethod = false;  // somebody tried to save without one
-    DateTime m_day = DateTime::now();
+    std::optional<QDate> m_day;  // as the user chose it; else the day on which it is saved
 };
 
 View PaymentDialog::build() {
@@ -78,7 +79,7 @@ View PaymentDialog::build() {
                                         .input = Input::Number,
                                         .autofocus = true},
                                   when(!moneyMethods().isEmpty(), methods),
-                                  Row{{Text{tr("Date: {date}", {{"date", fmtDate(m_day)}})}.expand(),
+                                  Row{{Text{tr("Date: {date}", {{"date", fmtDate(momentOf(day()))}})}.expand(),
                                        TextButton{tr("Change date"), [this] { changeDate(); }}}},
                                   Field{.value = &m_note, .label = tr("Note (optional)")},
                               },
@@ -100,9 +101,9 @@ void PaymentDialog::propose() {
 
 Flow PaymentDialog::changeDate() {
     const std::optional<QDate> picked = co_await pickDate(
-        this, {.title = tr("Change date"), .initial = dayOf(m_day), .last = dayOf(DateTime::now().dayAfter(1))});
+        this, {.title = tr("Change date"), .initial = day(), .last = dayOf(DateTime::now().dayAfter(1))});
     if (!picked) co_return;
-    m_day = momentOf(*picked);
+    m_day = picked;
     rebuild();
 }
 
@@ -128,7 +129,7 @@ void PaymentDialog::save() {
 void PaymentDialog::record(double amount) {
     if (!m_bill.balance()) throw ChangedMeanwhile();
     m_bill.record({.id = m_paymentId,
-                   .at = momentOf(dayOf(m_day), timeOf(DateTime::now())),
+                   .at = momentOf(day(), timeOf(DateTime::now())),
                    .amount = amount,
                    .method = m_method,
                    .note = m_note.trimmed()},

@@ -10,11 +10,12 @@
 namespace ui {
 namespace {
 
-/// A day and then a time, to the minute; none when either was dismissed.
-Task<std::optional<DateTime>> pickMoment(Caller from, DateTime now) {
+/// A day and then a time, to the minute; none when either was dismissed. It is meant to come after `begin`.
+Task<std::optional<DateTime>> pickMoment(Caller from, DateTime now, std::optional<DateTime> begin = {}) {
     const auto day = co_await pickDate(from, {.initial = dayOf(now), .first = {2020, 1, 1}});
     if (!day) co_return {};
-    const auto time = co_await pickTime(from, {.initial = timeOf(now)});
+    const QTime earliest = begin && dayOf(*begin) == *day ? timeOf(*begin) : TimeQuestion().earliest;
+    const auto time = co_await pickTime(from, {.initial = timeOf(now), .earliest = earliest});
     if (!time) co_return {};
     co_return momentOf(*day, *time);
 }
@@ -95,12 +96,16 @@ View TimeEntryDialog::moment(const QString& label, const QString& shown, Action 
 Flow TimeEntryDialog::chooseStart() {
     const auto start = co_await pickMoment(this, m_entry.start);
     if (!start) co_return;
+    const qint64 days = dayOf(m_entry.start).daysTo(dayOf(*start));
+    // Who adds yesterday's hours names the day once.
+    if (days != 0 && m_entry.end && (m_isNew || sameDay(m_entry.start, *m_entry.end)))
+        m_entry.end = momentOf(dayOf(*m_entry.end).addDays(days), timeOf(*m_entry.end));
     m_entry.start = *start;
     rebuild();
 }
 
 Flow TimeEntryDialog::chooseEnd() {
-    const auto end = co_await pickMoment(this, m_entry.end.value_or(DateTime::now()));
+    const auto end = co_await pickMoment(this, m_entry.end.value_or(DateTime::now()), m_entry.start);
     if (!end) co_return;
     m_entry.end = end;
     rebuild();

@@ -67,6 +67,13 @@ TEST_F(PaymentDialog, goesByTheDayThatWasChosen) {
     ASSERT_EQ(job(id).payments.size(), 1);
     EXPECT_EQ(job(id).payments[0].at, DateTime::local(2026, 2, 28, 15, 20));
     EXPECT_EQ(job(id).payments[0].note, "by phone");
+
+    const QString other = addJob(100);
+    start(recordPayment(&desk, other));
+    setNow(DateTime::local(2026, 3, 3, 9, 5));  // it stood open over the weekend
+    click("Card");
+    click("Save");
+    EXPECT_EQ(job(other).payments.value(0).at, DateTime::local(2026, 3, 3, 9, 5));
 }
 
 TEST_F(PaymentDialog, takesNothingTwice) {

@@ -96,6 +96,16 @@ TEST_F(Staff, hoursAreAddedByHand) {
     EXPECT_EQ(first().person, "Bo");
     EXPECT_EQ(fmtHours(first().duration()), "1:30");
     EXPECT_TRUE(first().edited);
+
+    start(showTimeEntryDialog(&desk));
+    click("Bo");
+    click("Start");
+    drive::press(desk, Qt::Key_Left);  // the day before
+    click("OK");
+    type("Hour", "0:30");
+    click("OK");
+    click("Save");
+    EXPECT_EQ(fmtHours(store->timeEntries().at(1).duration()), "8:30") << "its end is of that day, too";
 }
 
 TEST_F(Staff, aStartToComeIsRefusedAndCanBeCorrected) {
