@@ -72,7 +72,7 @@ struct Bill {
     QString currency;
     QList<BilledLine> lines;
     Totals totals;
-    double paid = 0;  ///< of an invoice, such as a deposit
+    double paid = 0;  ///< such as a deposit; of a credit note what the customer got back
 
     double due() const { return round2(totals.gross - paid); }
 
@@ -115,14 +115,23 @@ Bill billOf(const QList<Line>& lines, bool inclusive, double rate, const AppSett
     return bill;
 }
 
+/// Nobody is asked for less than nothing.
+double paidOf(const Bill& bill, double amount) { return std::clamp(round2(amount), 0.0, std::max(0.0, bill.totals.gross)); }
+
 Bill billOf(const Job& job, const AppSettings& settings) {
     Bill bill = billOf(job.lineItems, job.pricesIncludeTax.value_or(settings.pricesIncludeTax),
                        job.taxRate.value_or(settings.taxRate), settings);
-    bill.paid = std::clamp(round2(job.netPaid()), 0.0, std::max(0.0, bill.totals.gross));
+    // What went back for a credit note on this invoice stands on that.
+    double paid = job.netPaid();
+    for (const CreditNote& note : job.creditNotes)
+        if (note.originalNumber == job.invoiceNumber) paid += note.moneyBack() + note.refundRounding;
+    bill.paid = paidOf(bill, paid);
     return bill;
 }
 Bill billOf(const CreditNote& note, const AppSettings& settings) {
-    return billOf(note.lines, note.pricesIncludeTax, note.taxRate, settings);
+    Bill bill = billOf(note.lines, note.pricesIncludeTax, note.taxRate, settings);
+    bill.paid = paidOf(bill, note.moneyBack() + note.refundRounding);
+    return bill;
 }
 
 Xml amount(const char* name, const Bill& bill, double value) { return {name, fixedText(value, 2), bill.currencyId()}; }

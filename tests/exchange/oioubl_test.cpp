@@ -148,6 +148,19 @@ TEST(Oioubl, NobodyIsAskedForADepositAgain) {
     EXPECT_EQ(invoice["PaymentTerms/Amount"], QStringList("700.00"));
 }
 
+TEST(Oioubl, WhatWentBackStandsOnTheCreditNoteAlone) {
+    const Customer customer = school();
+    Job job = invoicedJob({{.description = "Screen", .qty = 1, .unitPrice = 1000}});
+    job.payments = {{.amount = 1000}};
+    CreditNote note = creditNote({{.description = "Screen", .qty = 1, .unitPrice = 400}});
+    note.refundAmount = 400;
+    job.creditNotes = {note};
+    const Read invoice(buildOioublInvoice(job, &customer, danishShop())), credit(buildOioublCreditNote(note, &customer, danishShop()));
+    EXPECT_EQ(invoice["LegalMonetaryTotal/PayableAmount"], QStringList("0.00")) << "as its paper says";
+    EXPECT_EQ(credit["LegalMonetaryTotal/PrepaidAmount"], QStringList("400.00"));
+    EXPECT_EQ(credit["LegalMonetaryTotal/PayableAmount"], QStringList("0.00"));
+}
+
 TEST(Oioubl, EvenTwoCentsHoldTheTaxThatAuthoritiesExpect) {
     const Customer customer = school();
     const Read invoice(
