@@ -22,7 +22,18 @@ QString plain(QChar c) {
     };
     if (c.isSpace()) return " ";
     if (const auto other = others.find(c); other != others.end()) return *other;
-    return c.decomposition().left(1);
+    return c.decompositionTag() == QChar::Canonical ? c.decomposition().left(1) : QString();
+}
+
+/// "1½ h" is "1 1/2 h".
+QString withPlainFractions(const QString& text) {
+    QString result;
+    for (const QChar c : text) {
+        const bool isFraction = c.decompositionTag() == QChar::Fraction;
+        if (isFraction && !result.isEmpty() && result.back().isDigit()) result += ' ';
+        result += isFraction ? c.decomposition().replace(QChar(0x2044), '/') : QString(c);
+    }
+    return result;
 }
 
 }  // namespace
@@ -32,7 +43,7 @@ bool fitsSmsLetters(const QString& text) { return std::ranges::all_of(text, fits
 QString smsLetters(const QString& text) {
     if (text.size() < ShortestWorthIt) return text;
     QString result;
-    for (const QChar c : text.normalized(QString::NormalizationForm_C)) {
+    for (const QChar c : withPlainFractions(text.normalized(QString::NormalizationForm_C))) {
         const QString letter = fits(c) ? QString(c) : plain(c);
         if (letter.isEmpty() || !std::ranges::all_of(letter, fits)) return text;
         result += letter;

@@ -61,6 +61,8 @@ TEST(SmsLetters, FitOneMessageUnlessTheTextNeedsItsOwn) {
         {"Dzień dobry Łukasz", "Dzień dobry Łukasz"},  // short enough with any letters
         {"Dzień dobry Łukasz: „Ø” – 1\u00a0234 kr…" + rest, "Dzien dobry Lukasz: \"Ø\" - 1 234 kr..." + rest},
         {"Добър ден, Zoë" + rest, "Добър ден, Zoë" + rest},
+        {"In ½ Stunde – 1½ h" + rest, "In 1/2 Stunde - 1 1/2 h" + rest},
+        {"Łukasz: 10²" + rest, "Łukasz: 10²" + rest},  // which is no 102
     };
     for (const auto& [text, expected] : cases) EXPECT_EQ(smsLetters(text), expected);
 }
