@@ -20,7 +20,7 @@ QString businessReportCsv(const BusinessReport& report, const AppSettings& setti
 
     ReportTable sales = tables.sales(), purchases = tables.purchases(), costs = tables.costs(), workshop = tables.workshop(),
                 technicians = tables.technicians();
-    sales.rows.last()[1].clear();  // only the amounts have a sum
+    sales.rows[report.taxLines.size()][1].clear();  // only the amounts have a sum
     if (report.hasMarginSales())
         purchases.rows << QStringList{marginTitle(report, taxName), {}, {}, csvNum(report.marginSchemeVat)};
     purchases.rows << QStringList{tr("{tax} to pay", {{"tax", taxName}}), {}, {}, csvNum(report.taxToPay())};

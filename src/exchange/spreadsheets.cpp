@@ -6,6 +6,7 @@
 #include "exchange/csv.h"
 #include "l10n/l10n.h"
 #include "models/format.h"
+#include "models/payment_note.h"
 #include "models/record_lists.h"
 #include "store/app_store.h"
 #include "util/files.h"
@@ -57,9 +58,24 @@ QString tableOf(const QList<Column<Row>>& columns, const Rows& rows) {
     return toCsv(table);
 }
 
+/// A job, or an earlier invoice of it that was credited in full.
+struct JobEntry {
+    Job job;
+    bool isCredited = false;
+};
+
 struct JobPayment {
     const Job* job;
     const Payment* payment;
+
+    /// The one that it paid, also once that was credited; what was kept then pays the next one, too.
+    QString invoice() const {
+        for (const CreditedInvoice& credited : job->creditedInvoices) {
+            const auto last = std::ranges::find(job->creditNotes, credited.creditNoteId, &CreditNote::id);
+            if (last == job->creditNotes.end() || payment->at <= last->date) return credited.number;
+        }
+        return job->invoiceNumber;
+    }
 };
 
 /// A sale, or its undoing as a whole.
@@ -124,31 +140,35 @@ public:
     }
 
     QString jobs() const {
-        const auto totals = [this](const Job& job) { return asPrinted(job.totals(m_settings)); };
-        const auto device = [this](const Job& job) {
-            const Device* device = m_store.device(job.deviceId);
+        using Row = JobEntry;
+        const auto totals = [this](const Row& r) { return asPrinted(r.job.totals(m_settings)); };
+        const auto device = [this](const Row& r) {
+            const Device* device = m_store.device(r.job.deviceId);
             return device ? device->title() : QString();
         };
-        return tableOf<Job>({{tr("Job"), &Job::number},
-                             {tr("Created"), [](const Job& j) { return dateText(j.createdAt); }},
-                             {tr("Completed"), [](const Job& j) { return dateText(j.completedAt); }},
-                             {tr("Status"), [](const Job& j) { return label(j.status); }},
-                             {tr("Customer"), [this](const Job& j) { return customer(j.customerId); }},
+        const auto payment = [this](const Row& r) {
+            return r.isCredited ? tr("Credited in full") : label(m_store.payState(r.job));
+        };
+        return tableOf<Row>({{tr("Job"), [](const Row& r) { return r.job.number; }},
+                             {tr("Created"), [](const Row& r) { return dateText(r.job.createdAt); }},
+                             {tr("Completed"), [](const Row& r) { return dateText(r.job.completedAt); }},
+                             {tr("Status"), [](const Row& r) { return label(r.job.status); }},
+                             {tr("Customer"), [this](const Row& r) { return customer(r.job.customerId); }},
                              {tr("Device"), device},
-                             {tr("Technician"), &Job::technician},
-                             {tr("Repair"), &Job::repairTitle},
-                             {tr("Problem"), &Job::problem},
-                             {tr("Net"), [=](const Job& j) { return csvNum(totals(j).net); }},
-                             {m_taxName, [=](const Job& j) { return csvNum(totals(j).tax); }},
-                             {tr("Total"), [=](const Job& j) { return csvNum(totals(j).gross); }},
-                             {tr("{tax} rate %", m_tax), [=](const Job& j) { return rateText(totals(j).rate); }},
-                             {tr("Paid"), [](const Job& j) { return csvNum(j.paid()); }},
-                             {tr("Balance"), [this](const Job& j) { return csvNum(m_store.balance(j)); }},
-                             {tr("Payment"), [this](const Job& j) { return label(m_store.payState(j)); }},
-                             {tr("Invoice"), &Job::invoiceNumber},
-                             {tr("Invoice date"), [](const Job& j) { return dateText(j.invoiceDate); }},
-                             {tr("Due date"), [](const Job& j) { return dateText(j.dueDate()); }},
-                             currency<Job>()},
+                             {tr("Technician"), [](const Row& r) { return r.job.technician; }},
+                             {tr("Repair"), [](const Row& r) { return r.job.repairTitle; }},
+                             {tr("Problem"), [](const Row& r) { return r.job.problem; }},
+                             {tr("Net"), [=](const Row& r) { return csvNum(totals(r).net); }},
+                             {m_taxName, [=](const Row& r) { return csvNum(totals(r).tax); }},
+                             {tr("Total"), [=](const Row& r) { return csvNum(totals(r).gross); }},
+                             {tr("{tax} rate %", m_tax), [=](const Row& r) { return rateText(totals(r).rate); }},
+                             {tr("Paid"), [](const Row& r) { return csvNum(r.job.paid()); }},
+                             {tr("Balance"), [this](const Row& r) { return csvNum(m_store.balance(r.job)); }},
+                             {tr("Payment"), payment},
+                             {tr("Invoice"), [](const Row& r) { return r.job.invoiceNumber; }},
+                             {tr("Invoice date"), [](const Row& r) { return dateText(r.job.invoiceDate); }},
+                             {tr("Due date"), [](const Row& r) { return dateText(r.job.dueDate()); }},
+                             currency<Row>()},
                             withCreditedInvoices());
     }
 
@@ -160,11 +180,11 @@ public:
         using Row = JobPayment;
         return tableOf<Row>({{tr("Date"), [](const Row& r) { return dateText(r.payment->at); }},
                              {tr("Job"), [](const Row& r) { return r.job->number; }},
-                             {tr("Invoice"), [](const Row& r) { return r.job->invoiceNumber; }},
+                             {tr("Invoice"), &Row::invoice},
                              {tr("Customer"), [this](const Row& r) { return customer(r.job->customerId); }},
                              {tr("Amount"), [](const Row& r) { return csvNum(r.payment->amount); }},
                              {tr("Method"), [this](const Row& r) { return method(r.payment->method); }},
-                             {tr("Note"), [](const Row& r) { return r.payment->note; }},
+                             {tr("Note"), [this](const Row& r) { return shownNote(*r.payment, m_settings); }},
                              currency<Row>()},
                             payments);
     }
@@ -180,7 +200,10 @@ public:
         const auto amount = [this](double Totals::*part) {
             return [this, part](const Row& r) { return csvNum(r.sign * asPrinted(r.totals()).*part); };
         };
-        const auto type = [](const Row& r) { return r.note ? tr("Credit note") : r.isVoid() ? tr("Refund") : tr("Sale"); };
+        const auto type = [](const Row& r) {
+            const QString type = r.note ? tr("Credit note") : r.isVoid() ? tr("Refund") : tr("Sale");
+            return r.sale->marginScheme ? type + " · " + tr("Margin scheme - second-hand goods") : type;
+        };
         const auto items = [](const Row& r) {
             return r.note ? joined(r.note->lines, &CreditLine::description) : joined(r.sale->lines, lineText);
         };
@@ -327,12 +350,14 @@ private:
     Column<Row> currency() const {
         return {tr("Currency"), [this](const Row&) { return m_settings.currency; }};
     }
-    /// The jobs in order. An invoice that was credited in full since has a row of its own, as its credit note has.
-    QList<Job> withCreditedInvoices() const {
-        QList<Job> rows;
+    /// The jobs in order. An invoice that was credited in full since has a row of its own, as its credit note has. Where
+    /// nobody will bill the job again, that tells all of it.
+    QList<JobEntry> withCreditedInvoices() const {
+        QList<JobEntry> rows;
         for (const Job* job : sortedBy(allOf(m_store.jobs()), &Job::createdAt)) {
-            for (const CreditedInvoice& invoice : job->creditedInvoices) rows << job->asBilledOn(invoice, m_settings);
-            rows << *job;
+            for (const CreditedInvoice& invoice : job->creditedInvoices)
+                rows << JobEntry{job->asBilledOn(invoice, m_settings), true};
+            if (!job->isWrittenOff()) rows << JobEntry{*job};
         }
         return rows;
     }

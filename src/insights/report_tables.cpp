@@ -17,7 +17,14 @@ ReportTable ReportTables::byTaxRate(const QString& title, const QString& countTi
     return table;
 }
 
-ReportTable ReportTables::sales() const { return byTaxRate(TL_TEXT("{tax} summary"), tr("Documents"), m_report.taxLines); }
+ReportTable ReportTables::sales() const {
+    ReportTable table = byTaxRate(TL_TEXT("{tax} summary"), tr("Documents"), m_report.taxLines);
+    if (m_report.hasMarginSales())
+        table.rows << QStringList{tr("Margin scheme - second-hand goods"), QString::number(m_report.marginSaleCount),
+                                  m_style.money(m_report.marginSalesNet()), m_style.money(m_report.marginSchemeVat),
+                                  m_style.money(m_report.marginSales)};
+    return table;
+}
 
 ReportTable ReportTables::purchases() const {
     return byTaxRate(TL_TEXT("{tax} on purchases"), tr("Receipts"), m_report.purchaseTaxLines);

@@ -21,7 +21,7 @@ class ReportTables {
 public:
     ReportTables(const BusinessReport& report, const FigureStyle& style) : m_report(report), m_style(style) {}
 
-    ReportTable sales() const;  ///< by tax rate, like the purchases, and with their sum
+    ReportTable sales() const;  ///< by tax rate, like the purchases, and with their sum; below it what is taxed apart
     ReportTable purchases() const;
     ReportTable costs() const;
     ReportTable result() const;  ///< what they leave of the sales

@@ -13,12 +13,13 @@ QStringList linesOf(const BusinessReport& report, const AppSettings& settings) {
 
 TEST_F(ReportCsv, HasTheFiguresOfTheReport) {
     const QStringList lines = linesOf(BusinessReport::build(*store, march, april), store->settings());
-    EXPECT_EQ(lines.mid(0, 20), QStringList({"Business report;01.03.2026 – 31.03.2026",
+    EXPECT_EQ(lines.mid(0, 21), QStringList({"Business report;01.03.2026 – 31.03.2026",
                                              "",
                                              "VAT summary;Documents;Net;VAT;Total",
                                              "25,00 %;3;107,53;26,89;134,42",
                                              "20,00 %;1;100,00;20,00;120,00",
                                              "Total;;207,53;46,89;254,42",
+                                             "Margin scheme - second-hand goods;2;148,00;12,00;160,00",
                                              "",
                                              "VAT on purchases;Receipts;Net;VAT;Total",
                                              "0,00 %;2;200,00;0,00;200,00",

@@ -55,8 +55,15 @@ TEST_F(Spreadsheets, anInvoiceThatWasCreditedStaysBesideItsCreditNote) {
                      {.quantities = {{0, 1}}, .reason = "Wrong", .settlement = Settlement::refund, .refundMethod = "Card"});
     const QStringList lines = linesOf("jobs.csv").filter(job.number);
     ASSERT_EQ(lines.size(), 2) << "and the job itself";
-    EXPECT_TRUE(lines[0].contains(";120,00;20,0;0,00;0,00;Paid;" + job.invoiceNumber)) << lines[0].toStdString();
+    EXPECT_TRUE(lines[0].contains(";120,00;20,0;0,00;0,00;Credited in full;" + job.invoiceNumber)) << lines[0].toStdString();
     EXPECT_FALSE(lines[1].contains(job.invoiceNumber));
+    EXPECT_EQ(linesOf("payments.csv").filter(job.number + ';' + job.invoiceNumber).size(), 3) << "they paid it";
+    store->setStatus(job.id, JobStatus::collected);
+    EXPECT_EQ(linesOf("jobs.csv").filter(job.number).size(), 1) << "nobody bills it again";
+}
+
+TEST_F(Spreadsheets, AUsedDeviceIsSoldUnderItsScheme) {
+    EXPECT_EQ(linesOf("counter-sales.csv").filter(";Sale · Margin scheme - second-hand goods;").size(), 2);
 }
 
 TEST_F(Spreadsheets, aSalesColumnsAddUp) {

@@ -66,11 +66,11 @@ View taxPanel(const BusinessReport& report) {
     for (QStringList& cells : sales.rows) cells.removeAt(1);
 
     Views parts{heading(sales.title)};
-    if (report.taxLines.isEmpty()) {
+    if (report.taxLines.isEmpty() && !report.hasMarginSales()) {
         parts.push_back(dim(::tr("No sales in this period.")));
     } else {
         parts.push_back(line(sales.columns, Look::heading));
-        parts.push_back(linesWithSum(sales.rows));
+        parts.push_back(lines(sales.rows, report.taxLines.size()));
     }
     parts.push_back(Divider{8});
     parts.push_back(amount(withTax("{tax} on sales"), report.tax()));
