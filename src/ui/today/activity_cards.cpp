@@ -39,13 +39,8 @@ View checkInRow(const SelfCheckIn& checkIn, QWidget* page, bool narrow) {
 View selfCheckInCard(const Today& today, int width) {
     const QList<const SelfCheckIn*> waiting = store().waitingSelfCheckIns();
     if (waiting.isEmpty()) return {};
-    constexpr qsizetype shown = 5;
     const auto row = [&](const SelfCheckIn* checkIn) { return checkInRow(*checkIn, today.page, width < 460); };
-    const qsizetype more = waiting.size() - shown;
-    return card({::tr("Checked in at the counter"), Pill{QString::number(waiting.size()), color::warn}},
-                {each(waiting.first(std::min(shown, waiting.size())), row), when(more > 0, [&] {
-                     return dimText(::trn(double(more), "1 more", "{n} more")).pad(cardSide, 8, cardSide, 12);
-                 })});
+    return card({::tr("Checked in at the counter"), Pill{QString::number(waiting.size()), color::warn}}, {each(waiting, row)});
 }
 
 // ---- what happened last --------------------------------------------------------------------------

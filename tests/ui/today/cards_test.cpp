@@ -130,6 +130,10 @@ TEST_F(TodayTest, aCounterCheckInBecomesOneJob) {
     Navigator::of(page.get()).closeAll();
     drive::settle();
     EXPECT_FALSE(shows("Checked in at the counter"));
+
+    for (int i = 1; i <= 9; ++i) store->addSelfCheckIn({.name = "Customer " + QString::number(i), .problem = "Wet"});
+    drive::settle();
+    EXPECT_TRUE(shows("Customer 9")) << "who came last stands at the counter now";
 }
 
 TEST_F(TodayTest, aNewShopIsLedThroughItsFirstSteps) {
