@@ -332,6 +332,7 @@ TEST_F(CounterPage, takesMoneyOnce) {
         EXPECT_TRUE(!*c.hint || shows(c.hint));
         QWidget* button = drive::find(window, c.button);
         ASSERT_TRUE(button);
+        EXPECT_DOUBLE_EQ(onCustomerScreen()->total, 99.95) << "whoever paid in cash before";
         const QPoint at = button->mapTo(&window, button->rect().center());
         drive::look();
         QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, at);
