@@ -118,18 +118,29 @@ TEST_F(Assistant, ReadsAReceiptFromItsFile) {
     EXPECT_TRUE(server.request.contains(R"({"type":"image","source":{"type":"base64","media_type":"image/jpeg")"));
 }
 
-/// The service refuses a picture under a wrong name, and one above 5 MB.
+/// As a phone held upright writes it: the pixels lie on their side, and a note says so.
+QByteArray turned(QByteArray jpeg) {
+    static constexpr char note[] =
+        "\xff\xe1\0\x22"
+        "Exif\0\0MM\0*\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0\x06\0\0\0\0\0\0";
+    return jpeg.insert(2, QByteArray(note, sizeof note - 1));
+}
+
+/// The service refuses a picture under a wrong name, and one above 5 MB, and turns none.
 TEST_F(Assistant, ReadsAReceiptAsAPhoneLeavesIt) {
     const struct {
         const char *format, *sentAs;
         QSize size, sentSize;
-    } files[] = {{"PNG", "image/png", {30, 40}, {30, 40}}, {"BMP", "image/jpeg", {1500, 3000}, {1000, 2000}}};
+    } files[] = {{"PNG", "image/png", {30, 40}, {30, 40}},
+                 {"BMP", "image/jpeg", {1500, 3000}, {1000, 2000}},
+                 {"JPG", "image/jpeg", {40, 30}, {30, 40}}};
     for (const auto& [format, sentAs, size, sentSize] : files) {
         QImage photo(size, QImage::Format_RGB32);
         photo.fill(Qt::white);
         QByteArray file;
         QBuffer buffer(&file);
         photo.save(&buffer, format);
+        if (QByteArray(format) == "JPG") file = turned(file);
         server.request.clear();
         serviceSays(R"({"content":[{"type":"text","text":"{}"}]})");
         await(readReceipt(settings, file, "image/jpeg", false));

@@ -1,7 +1,9 @@
 #include "ui/shared/files.h"
 
+#include <QBuffer>
 #include <QFileDialog>
 #include <QFileInfo>
+#include <QImageReader>
 
 #include "reports/report_service.h"
 #include "ui/shared/common.h"
@@ -103,6 +105,12 @@ Task<> deliverFiles(QStringList paths) {
 
 // ---- photos --------------------------------------------------------------------------------
 
+/// Neither screen nor paper shows others, such as an iPhone's HEIC.
+static bool canBeShown(QByteArray photo) {
+    QBuffer source(&photo);
+    return QImageReader(&source).canRead();
+}
+
 Task<QList<PickedPhoto>> pickPhotos(Caller from) {
     const FileGroup pictures{::tr("Photos"), {"jpg", "jpeg", "png", "heic"}};
     QList<PickedPhoto> photos;
@@ -110,6 +118,9 @@ Task<QList<PickedPhoto>> pickPhotos(Caller from) {
         const QString ending = QFileInfo(path).suffix().toLower();
         photos << PickedPhoto{co_await readWhole(path), ending == "png" || ending == "heic" ? ending : QStringLiteral("jpg")};
     }
+    // It is kept all the same. Another can be taken while the device is still there.
+    if (!std::ranges::all_of(photos, canBeShown, &PickedPhoto::bytes))
+        snack(from, ::tr("This image could not be read. Use a PNG or JPG file."));
     co_return photos;
 }
 

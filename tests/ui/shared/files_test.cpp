@@ -1,5 +1,7 @@
 #include "util/files.h"
 
+#include <QBuffer>
+
 #include "support/ui_fixture.h"
 
 using namespace ui;
@@ -28,6 +30,20 @@ TEST_F(Files, areReadWhenTheyAreChosen) {
     QStringList photos;
     for (const PickedPhoto& photo : await(pickPhotos(&window))) photos << photo.bytes + photo.extension;
     EXPECT_EQ(photos, QStringList({"1png", "2jpg", "3jpg", "4heic"}));
+}
+
+TEST_F(Files, aPhotoThatNoPaperCanShowIsToldAtOnce) {
+    QByteArray png;
+    QBuffer target(&png);
+    QImage(4, 4, QImage::Format_RGB32).save(&target, "PNG");
+    const char* const told = "This image could not be read. Use a PNG or JPG file.";
+    drive::show(window);
+    chooser.paths = {file("good.jpg", png)};
+    await(pickPhotos(&window));
+    EXPECT_FALSE(drive::shows(window, told));
+    chooser.paths << file("IMG_2041.HEIC", "\0\0\0 ftypheic");
+    EXPECT_EQ(await(pickPhotos(&window)).size(), 2) << "it is kept all the same";
+    EXPECT_TRUE(drive::shows(window, told));
 }
 
 TEST_F(Files, sayWhyAPhotoCannotBeAdded) {
