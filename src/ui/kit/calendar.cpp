@@ -195,12 +195,12 @@ public:
 protected:
     View build() override {
         const auto halves = [this] {
-            const QTime time = typed();
+            const QTime time = typed().isValid() ? typed() : m_shown;
             const auto choose = [this](bool isPm) {
                 m_isPm = isPm;
                 rebuild();
             };
-            return Segmented<bool>{(time.isValid() ? time : m_shown).hour() >= 12, {{false, "AM"}, {true, "PM"}}, choose}.pad(0, 10, 0, 0);
+            return Segmented<bool>{time.hour() >= 12, {{false, "AM"}, {true, "PM"}}, choose}.pad(0, 10, 0, 0);
         };
         return DialogFrame{
             m_question.title.isEmpty() ? tr("Choose a time") : m_question.title,
@@ -233,10 +233,10 @@ private:
         const bool isOnDial = (!isClock24 || !half.isEmpty()) && hour >= 1 && hour <= 12;  // "14" is plain on any clock
         const QTime time(isOnDial ? hour % 12 : hour, minute.toInt());
         if (!isOnDial || !time.isValid()) return time;
-        const bool isPm = !half.isEmpty()     ? half.toLower() == "p"
-                          : m_isPm            ? *m_isPm
+        const bool isPm = !half.isEmpty()    ? half.toLower() == "p"
+                          : m_isPm           ? *m_isPm
                           : m_hour.isTyped() ? time < m_question.earliest
-                                              : m_shown.hour() >= 12;
+                                             : m_shown.hour() >= 12;
         return isPm ? time.addSecs(12 * 3600) : time;
     }
 

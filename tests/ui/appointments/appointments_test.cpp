@@ -104,7 +104,11 @@ TEST_F(Visits, areThereOnTheirDayInAShopWithAmAndPm) {
     setClock24(false);
     const struct {
         const char *hour, *minute, *shown;
-    } week[] = {{"2", "30", "2:30 PM"}, {"9", "15", "9:15 AM"}, {"12", "00", "12:00 PM"}, {"5:45", "", "5:45 PM"}, {"10 am", "", "10:00 AM"}};
+    } week[] = {{"2", "30", "2:30 PM"},
+                {"9", "15", "9:15 AM"},
+                {"12", "00", "12:00 PM"},
+                {"5:45", "", "5:45 PM"},
+                {"10 am", "", "10:00 AM"}};
     showDesk();
     drive::show(page);
     DateTime morning = DateTime::local(2026, 3, 9, 8, 30);
@@ -115,7 +119,7 @@ TEST_F(Visits, areThereOnTheirDayInAShopWithAmAndPm) {
         type("Hour", day.hour);
         if (*day.minute) type("Minute", day.minute);
         click("OK");
-            click("Save");
+        click("Save");
         const Appointment visit = store->appointments().last();
         morning = morning.dayAfter(1) + std::chrono::minutes(510);
         for (const DateTime now : {morning, visit.at + std::chrono::minutes(40)}) {  // half an hour late
