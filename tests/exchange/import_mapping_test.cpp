@@ -170,6 +170,10 @@ TEST(ImportMapping, TakesThePriceThatTheShopWorksWith) {
         {"Name;Price;Verkauf;Sales\nA;80,00;7;3", 80, 80, 0},
         {"Article;HT;TTC\nA;80,00;100,00", 100, 80, 0},
         {"Name;Price;Tax inclusive\nA;80,00;1", 80, 80, 0},
+        {"Name;Price;RRP\nA;40,00;100,00", 100, 80, 40},
+        {"Name;Trade price;RRP\nA;40,00;100,00", 100, 80, 40},
+        {"Article;Montant HT;Montant TTC\nA;80,00;100,00", 100, 80, 0},
+        {"Produit;Total HT;Total TTC\nA;80,00;100,00", 100, 80, 0},
     };
     for (const auto& c : cases)
         for (const bool withTax : {true, false}) {
@@ -188,10 +192,6 @@ TEST(ImportMapping, NamesARepairByItsPhone) {
         const auto items = StockImport::build(table, true, StockImport::guess(table, true), {}).records;
         ASSERT_EQ(items.size(), 2) << phone;
         EXPECT_EQ(items[1].name, "Galaxy S21 Screen");
-        {"Name;Price;RRP\nA;40,00;100,00", 100, 80, 40},
-        {"Name;Trade price;RRP\nA;40,00;100,00", 100, 80, 40},
-        {"Article;Montant HT;Montant TTC\nA;80,00;100,00", 100, 80, 0},
-        {"Produit;Total HT;Total TTC\nA;80,00;100,00", 100, 80, 0},
     }
     const Table units = parseCsv("Vare;Enhed;Pris\nKabel;stk;129");
     EXPECT_EQ(StockImport::build(units, true, StockImport::guess(units, true), {}).records.value(0).name, "Kabel");
