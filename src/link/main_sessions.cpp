@@ -3,6 +3,7 @@
 #include "link/main_session.h"
 #include "link/protocol.h"
 #include "models/json_read.h"
+#include "link/time_zone.h"
 #include "util/turn.h"
 #include "util/worker.h"
 
@@ -73,7 +74,7 @@ QCoro::Task<MainHost::SessionPtr> MainHost::greet(std::shared_ptr<Wire> wire) {
         hearOf(*hello);
         co_return {};
     }
-    if (hello->find("zone") && hello->number("zone") != zoneOffset()) {
+    if (zoneChanged() || (hello->find("zone") && hello->number("zone") != zoneOffset())) {
         session->say("zone");
         co_return {};
     }

@@ -6,6 +6,7 @@
 #include "link/number_map.h"
 #include "link/protocol.h"
 #include "models/json_read.h"
+#include "link/time_zone.h"
 #include "util/turn.h"
 #include "util/worker.h"
 
@@ -91,6 +92,10 @@ QCoro::Task<MemberLink::End> MemberLink::connectOnce(CancelPtr cancel) {
     const QPointer<MemberLink> here(this);
     const QString search;
     QStringList addresses = m_state.mainAddresses;
+    if (zoneChanged()) {
+        set(MemberConnection::zoneChanged);
+        co_return End::refused;
+    }
     addresses.insert(std::min<qsizetype>(1, addresses.size()), search);  // where it is not any more, each costs seconds
     bool otherMain = false, answers = false;
     for (QString address : std::as_const(addresses)) {

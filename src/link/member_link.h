@@ -24,6 +24,7 @@ enum class MemberConnection {
     mainLost,     ///< its data is missing
     replaced,     ///< this was the main computer until another PC took its place; it has to join again
     copied,       ///< this PC works with a copy of another one's folder; it has to join again
+    zoneChanged,  ///< another time zone was set since the program was started, which goes on with the one before
 };
 
 /// A PC that joined a shop. It works whether or not the main computer can be reached, and looks for it all the time.

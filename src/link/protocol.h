@@ -23,5 +23,3 @@ inline const QString kMainId = QStringLiteral("main");
 
 /// The time as messages carry it.
 inline qint64 nowInMillis() { return DateTime::now().micros() / 1000; }
-/// How far this PC's time zone is from the world's, in minutes.
-inline int zoneOffset() { return QDateTime::currentDateTime().offsetFromUtc() / 60; }

@@ -1,5 +1,6 @@
 #include "link/shop_link.h"
 
+#include "link/time_zone.h"
 #include "link/undecided.h"
 #include "util/turn.h"
 
@@ -23,6 +24,7 @@ ShopLink::~ShopLink() {
 
 std::unique_ptr<ShopLink> ShopLink::start(AppStore& store, PlatformRuntimeHooks& hooks) {
     std::unique_ptr<ShopLink> link(new ShopLink(store, hooks));
+    zoneChanged();  // from here on
     link->follow();
     return link;
 }
@@ -238,3 +240,4 @@ LinkView ShopLink::look() const {
         m_state.role == LinkRole::main && (m_store.savingStopped() || m_store.saveFailed() || (m_host && m_host->isBlocked()));
     return view;
 }
+        view.zoneChanged = zoneChanged();

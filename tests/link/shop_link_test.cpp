@@ -541,6 +541,19 @@ TEST(ShopLinkTest, AJournalThatCannotBeReadForAMomentIsReadLater) {
 
     checkIn(main, "Ben", "Battery");
     EXPECT_TRUE(becomes([&] { return lastEntry().seq > others.seq; }));
+// It goes on with the zone of its start: its sales would be hours off, on the main computer, too.
+TEST(ShopLinkTest, AMemberStaysOutOnceItsTimeZoneWasChangedUntilItIsRestarted) {
+    LinkedPc main, member;
+    pair(main, member);
+    const QByteArray before = qgetenv("TZ");
+    main.stop();
+    qputenv("TZ", "Asia/Tokyo");
+    EXPECT_TRUE(becomes([&] { return member.is(MemberConnection::zoneChanged); }, 30));
+    before.isNull() ? qunsetenv("TZ") : qputenv("TZ", before);
+    main.start();
+    EXPECT_TRUE(becomes([&] { return member.is(MemberConnection::connected); }, 30));
+}
+
     EXPECT_TRUE(becomes([&] { return member->jobs().size() == 2; }));
 }
 

@@ -8,6 +8,8 @@
 namespace ui {
 namespace {
 
+QString zoneChangedText() { return tr("The time zone of this device was changed. Restart the app."); }
+
 LinkDot memberDot(const LinkView& view) {
     const QString network = tr("Shop network");
     switch (view.connection.value_or(MemberConnection::offline)) {
@@ -39,6 +41,8 @@ LinkDot memberDot(const LinkView& view) {
         case MemberConnection::zoneWrong:
             return {color::errorSoft, tr("This device and the main computer are set to different time zones. Set the same one."),
                     network};
+        case MemberConnection::zoneChanged:
+            return {color::errorSoft, zoneChangedText(), network};
         case MemberConnection::replaced:
             return {color::errorSoft, tr("Another computer is the main computer now. Join the shop again."), network};
         case MemberConnection::copied:
@@ -131,7 +135,8 @@ bool isAlone(const LinkView& view) {
 
 QString networkTrouble(const LinkView& view) {
     if (view.role == LinkRole::member) {
-        const bool isNews = mustJoin(view) || view.aside > 0 || view.connection == MemberConnection::mainLost;
+        const bool isNews = mustJoin(view) || view.aside > 0 || view.connection == MemberConnection::mainLost ||
+                            view.connection == MemberConnection::zoneChanged;
         return isNews ? memberDot(view).text : QString();
     }
     if (view.role != LinkRole::main) return {};
@@ -141,6 +146,7 @@ QString networkTrouble(const LinkView& view) {
     if (!view.rival.isEmpty())
         return tr("{name} works as your shop's main computer, too. Only one can be it.", {{"name", view.rival}});
     if (view.clockBehind) return tr("The time on this device is wrong. Set the correct date and time.");
+    if (view.zoneChanged) return zoneChangedText();
     if (!view.asideOn.isEmpty())
         return tr("Records that were lost on this computer are still on {name}. Bring them back there.",
                   {{"name", view.asideOn.join(", ")}});

@@ -32,7 +32,7 @@ private:
 /// It is not when it just answered that something else has to be put right.
 bool mayBeGone(const LinkView& view) {
     using enum MemberConnection;
-    constexpr MemberConnection answers[] = {copied, clockWrong, zoneWrong, tooOld, mainTooOld};
+    constexpr MemberConnection answers[] = {copied, clockWrong, zoneWrong, zoneChanged, tooOld, mainTooOld};
     return isAlone(view) && std::ranges::none_of(answers, [&](auto answer) { return answer == view.connection; });
 }
 

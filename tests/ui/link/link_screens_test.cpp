@@ -51,6 +51,7 @@ TEST(LinkDot, saysHowTheNetworkStands) {
          "The main computer lost the shop's records. This device still has them. On the main computer, tap Bring them back."},
         {{.role = LinkRole::main, .dataLost = true}, "This computer lost the shop's records. The shop network still has them."},
         {{.role = LinkRole::main, .connectedPcs = 1}, "1 device connected"},
+        {{.role = LinkRole::main, .zoneChanged = true}, "The time zone of this device was changed. Restart the app."},
         {{.role = LinkRole::main, .cannotServe = true},
          "The other devices can't reach this computer. Restart it, or close other programs on it."},
         {{.role = LinkRole::main, .otherMain = true, .rival = "Office"},
