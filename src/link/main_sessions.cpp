@@ -2,8 +2,8 @@
 
 #include "link/main_session.h"
 #include "link/protocol.h"
-#include "models/json_read.h"
 #include "link/time_zone.h"
+#include "models/json_read.h"
 #include "util/turn.h"
 #include "util/worker.h"
 

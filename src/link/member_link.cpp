@@ -5,8 +5,8 @@
 #include "link/joining.h"
 #include "link/number_map.h"
 #include "link/protocol.h"
-#include "models/json_read.h"
 #include "link/time_zone.h"
+#include "models/json_read.h"
 #include "util/turn.h"
 #include "util/worker.h"
 
@@ -89,13 +89,13 @@ QCoro::Task<> MemberLink::run(CancelPtr cancel) {
 }
 
 QCoro::Task<MemberLink::End> MemberLink::connectOnce(CancelPtr cancel) {
-    const QPointer<MemberLink> here(this);
-    const QString search;
-    QStringList addresses = m_state.mainAddresses;
     if (zoneChanged()) {
         set(MemberConnection::zoneChanged);
         co_return End::refused;
     }
+    const QPointer<MemberLink> here(this);
+    const QString search;
+    QStringList addresses = m_state.mainAddresses;
     addresses.insert(std::min<qsizetype>(1, addresses.size()), search);  // where it is not any more, each costs seconds
     bool otherMain = false, answers = false;
     for (QString address : std::as_const(addresses)) {

@@ -23,8 +23,8 @@ ShopLink::~ShopLink() {
 }
 
 std::unique_ptr<ShopLink> ShopLink::start(AppStore& store, PlatformRuntimeHooks& hooks) {
-    std::unique_ptr<ShopLink> link(new ShopLink(store, hooks));
     zoneChanged();  // from here on
+    std::unique_ptr<ShopLink> link(new ShopLink(store, hooks));
     link->follow();
     return link;
 }
@@ -232,6 +232,7 @@ LinkView ShopLink::look() const {
         view.dataLost = m_host->isDataLost();
         view.asideOn = m_host->asideOn();
         view.clockBehind = m_host->isClockBehind();
+        view.zoneChanged = zoneChanged();
         view.inviteSpent = m_host->inviteSpent();
         view.inviteUsed = m_host->inviteUsed();
     }
@@ -240,4 +241,3 @@ LinkView ShopLink::look() const {
         m_state.role == LinkRole::main && (m_store.savingStopped() || m_store.saveFailed() || (m_host && m_host->isBlocked()));
     return view;
 }
-        view.zoneChanged = zoneChanged();

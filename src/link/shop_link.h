@@ -18,8 +18,8 @@ struct LinkView {
     int aside = 0;             ///< records that this member has and the main computer lost
     QStringList asideOn;       ///< members that have such records, on the main computer
     bool clockBehind = false;  ///< this main computer's
-    bool canJoin = false;      ///< another shop, or its own once more
     bool zoneChanged = false;  ///< on this main computer, since the program was started
+    bool canJoin = false;      ///< another shop, or its own once more
     QStringList toSend;        ///< numbers of receipts that customers still wait for
     bool mainBlocked = false;  ///< this main computer cannot save, so its members wait
     bool dataLost = false;     ///< its data is missing, and its members wait until it is back

@@ -513,6 +513,19 @@ TEST(ShopLinkTest, AMemberComesBackToAMainComputerThatWasStartedAThousandTimes) 
     EXPECT_TRUE(becomes([&] { return member.is(MemberConnection::connected); }));
 }
 
+// It goes on with the zone of its start: its sales would be hours off, on the main computer, too.
+TEST(ShopLinkTest, AMemberStaysOutOnceItsTimeZoneWasChangedUntilItIsRestarted) {
+    LinkedPc main, member;
+    pair(main, member);
+    const QByteArray before = qgetenv("TZ");
+    main.stop();
+    qputenv("TZ", "Asia/Tokyo");
+    EXPECT_TRUE(becomes([&] { return member.is(MemberConnection::zoneChanged); }, 30));
+    before.isNull() ? qunsetenv("TZ") : qputenv("TZ", before);
+    main.start();
+    EXPECT_TRUE(becomes([&] { return member.is(MemberConnection::connected); }, 30));
+}
+
 // As when a virus scanner holds the file just then. To go on without it would give numbers that members know already.
 TEST(ShopLinkTest, AJournalThatCannotBeReadForAMomentIsReadLater) {
     LinkedPc main, member;
@@ -541,19 +554,6 @@ TEST(ShopLinkTest, AJournalThatCannotBeReadForAMomentIsReadLater) {
 
     checkIn(main, "Ben", "Battery");
     EXPECT_TRUE(becomes([&] { return lastEntry().seq > others.seq; }));
-// It goes on with the zone of its start: its sales would be hours off, on the main computer, too.
-TEST(ShopLinkTest, AMemberStaysOutOnceItsTimeZoneWasChangedUntilItIsRestarted) {
-    LinkedPc main, member;
-    pair(main, member);
-    const QByteArray before = qgetenv("TZ");
-    main.stop();
-    qputenv("TZ", "Asia/Tokyo");
-    EXPECT_TRUE(becomes([&] { return member.is(MemberConnection::zoneChanged); }, 30));
-    before.isNull() ? qunsetenv("TZ") : qputenv("TZ", before);
-    main.start();
-    EXPECT_TRUE(becomes([&] { return member.is(MemberConnection::connected); }, 30));
-}
-
     EXPECT_TRUE(becomes([&] { return member->jobs().size() == 2; }));
 }
 

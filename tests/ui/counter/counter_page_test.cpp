@@ -328,11 +328,11 @@ TEST_F(CounterPage, takesMoneyOnce) {
         SCOPED_TRACE(std::string(c.button) + ' ' + c.received);
         const int before = store->sales().size();
         click("USB-C cable");
+        EXPECT_DOUBLE_EQ(onCustomerScreen()->total, 99.95) << "whoever paid in cash before";
         type("Cash received (optional)", c.received);
         EXPECT_TRUE(!*c.hint || shows(c.hint));
         QWidget* button = drive::find(window, c.button);
         ASSERT_TRUE(button);
-        EXPECT_DOUBLE_EQ(onCustomerScreen()->total, 99.95) << "whoever paid in cash before";
         const QPoint at = button->mapTo(&window, button->rect().center());
         drive::look();
         QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, at);
