@@ -88,9 +88,7 @@ View moreMenu(QWidget* page, const Job& job) {
 
 JobPage::JobPage(QString jobId, JobTab tab) : m_jobId(std::move(jobId)), m_tab(tab), m_focusedBefore(focusedJob().get()) {
     QTimer::singleShot(0, this, [this] { focusedJob().set(m_jobId); });
-    // The next step waits for Enter; a customer's yes must not be one key away.
-    const Job* job = store().job(m_jobId);
-    if (job && !job->awaitsAnswer()) focusIn("next step");
+    focusIn("next step");
 }
 
 /// Listeners must not run while the page is being taken apart.

@@ -10,8 +10,9 @@ class ButtonWidget : public Control {
     Q_OBJECT
 public:
     void show(ButtonLook look, const QString& label, const QString& icon, bool destructive, QColor ink = color::text);
-    /// What a dialog is there for. What cannot be undone is no such thing.
-    bool isMain() const { return m_look == ButtonLook::Filled && !m_destructive; }
+    /// What a dialog is there for, and what an Enter anywhere in it means.
+    bool isMain() const { return m_look == ButtonLook::Filled && !m_destructive && !onlyItself; }
+    bool onlyItself = false;
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override;
 
@@ -37,9 +38,11 @@ struct ButtonOf {
     QString label;
     Action onClick;
     QString icon = {};
-    bool destructive = false;
+    bool destructive = false;  // red, as it can't be undone; nor is it pressed by an Enter elsewhere
+    bool onlyItself = false;   // the same for what has consequences; an Enter in a field leads to the next one
     using Widget = ButtonWidget;
     void update(ButtonWidget& w) const {
+        w.onlyItself = onlyItself;
         w.show(look, label, icon, destructive);
         w.setAction(onClick);
     }

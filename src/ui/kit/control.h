@@ -1,6 +1,5 @@
 #pragma once
 #include <QAbstractButton>
-#include <QElapsedTimer>
 
 #include "ui/kit/action.h"
 #include "ui/kit/paint.h"
@@ -23,9 +22,11 @@ public:
     bool isOnlySurface() const { return isEnabled() && !m_action && m_press.expired(); }
     /// With another name it has another meaning by now, such as "Stop".
     bool isWorking() const { return !m_press.expired() && m_pressedAs == accessibleName(); }
-    /// Something else stood at this place of the window until just now, and the user did nothing that changed it. The hand
-    /// was on its way to that.
-    bool tookPlace(QPoint place);
+
+    /// Where there is a main button, Enter on what is chosen already goes on to it; Space still presses it.
+    virtual bool isSettled() const { return false; }
+    /// Tells that a press didn't count, as nobody can have seen yet what came under the hand.
+    void blink();
 
     bool hasHeightForWidth() const override { return layout() != nullptr; }
     int heightForWidth(int width) const override { return layout() ? layout()->totalHeightForWidth(width) : -1; }
@@ -46,8 +47,6 @@ protected:
 
     /// Rows of a list are walked through with the arrows.
     virtual bool isRow() const { return false; }
-    /// Where there is a main button, Enter on what is chosen already goes on to it; Space still presses it.
-    virtual bool isSettled() const { return false; }
     virtual void showWork(bool works);
     /// Whether a ring shall turn on it.
     bool showsWork() const { return m_showsWork && isWorking(); }
@@ -59,12 +58,6 @@ protected:
 private:
     class Press;
     friend std::shared_ptr<void> pressWithin(const QObject* widget);
-    /// As it was last seen in its window.
-    struct Look {
-        QRect place;
-        QString name;
-    };
-    void look();
     void start();
     void endWork();
     void moveToRow(bool down);
@@ -72,8 +65,6 @@ private:
     Action m_action;
     std::weak_ptr<Press> m_press;  // the last one, until all is done that it began
     QString m_pressedAs;
-    Look m_look, m_lookBefore;
-    QElapsedTimer m_sinceLook;  // it looks like this
     bool m_showsWork = false;
     bool m_goesOff = false;  // once its work has ended
     bool m_showsFocus = false;

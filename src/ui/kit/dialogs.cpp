@@ -92,11 +92,27 @@ QWidget* DialogWidget::firstStop() {
 
 void FrameWidget::keyPressEvent(QKeyEvent* event) {
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    const bool isDialog = dynamic_cast<DialogWidget*>(this);
     // Ctrl+Enter, by which one leaves a text of several lines, may have a meaning of the page's own.
-    const bool isOwn = event->modifiers() & Qt::ControlModifier && !dynamic_cast<DialogWidget*>(this);
-    ButtonWidget* main = isEnter && !isOwn ? mainButton() : nullptr;
+    const bool isOwn = event->modifiers() & Qt::ControlModifier && !isDialog;
+    QWidget* focus = window()->focusWidget();
+    const bool isAwaited = isDialog || (focus && focus->focusPolicy() & Qt::TabFocus);
+    ButtonWidget* main = isEnter && isAwaited && !isOwn ? mainButton() : nullptr;
+    if (isEnter && isDialog && !main) return goToNextField(focus);
     if (!main) return ColumnWidget::keyPressEvent(event);
     if (!event->isAutoRepeat()) main->click();
+}
+
+/// Where no Enter is meant for the whole, it ends a line, and stays in the last one.
+void FrameWidget::goToNextField(QWidget* from) {
+    const auto fieldOf = [](QWidget* stop) { return stop ? dynamic_cast<FieldWidget*>(stop->parentWidget()) : nullptr; };
+    if (!fieldOf(from)) return;
+    QWidget* const first = nextTabStop(this, nullptr, true);
+    for (QWidget* next = nextTabStop(this, from, true); next != first; next = nextTabStop(this, next, true)) {
+        if (!fieldOf(next)) continue;
+        next->setFocus(Qt::TabFocusReason);
+        return reveal(next);
+    }
 }
 
 void DialogFrame::update(DialogWidget& w) const {

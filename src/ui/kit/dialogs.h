@@ -28,6 +28,9 @@ public:
 
 protected:
     void keyPressEvent(QKeyEvent* event) override;
+
+private:
+    void goToNextField(QWidget* from);
 };
 
 /// What a pushed page shows: a bar with the way back, a scrolling body of

@@ -70,7 +70,8 @@ void Screen::revealInside(const QString& key) {
 
 void Screen::focusIn(const QString& key) {
     withView(key, [](QWidget* view) {
-        if (QWidget* first = nextTabStop(view, nullptr, true)) Navigator::of(view).giveFocus(first);
+        QWidget* first = nextTabStop(view, nullptr, true);
+        if (first) Navigator::of(view).giveFocus(around<DialogWidget>(view) ? first : waitFor(first));
         ui::reveal(view);
     });
 }

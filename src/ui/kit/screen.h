@@ -24,7 +24,7 @@ public:
     void reveal(const QString& key);
     /// The same, but what lies around this screen stays under the hand.
     void revealInside(const QString& key);
-    /// Scrolls it into sight, and gives the focus to the first control in it.
+    /// Scrolls it into sight, and gives the focus to the first field in it. On a page a button there waits for the next Tab.
     void focusIn(const QString& key);
     /// Whether scanned codes are for this screen, and what it does with one.
     bool takesScans(const QString&) const { return bool(m_scans.take); }
