@@ -7,6 +7,13 @@ namespace {
 
 constexpr int bounce = 400;  // ms: of two presses that come sooner, one was meant
 
+/// Whether the probe may lie on the table: resistance, diodes and continuity are open then, the others nearly zero.
+bool mayBeIdle(const MeterReading& reading) {
+    const auto open = {MeterMode::ohms, MeterMode::continuity, MeterMode::diode};
+    if (!reading.value || std::ranges::count(open, reading.mode)) return false;
+    return std::abs(*reading.value) < 10 * std::pow(10, -reading.shownDecimals());
+}
+
 std::unique_ptr<MeterSource> realMeter(const QString& id, BenchPrefs& prefs) {
     if (id == "manual") return std::make_unique<ManualMeter>();
     if (id == "ut61e") return std::make_unique<ConnectedMeter>(usbMeterTransport(), std::make_unique<UsbMeterProtocol>());
@@ -139,6 +146,7 @@ void BenchMeter::take(const MeterReading& reading) {
     if (held) m_stability.reset();
     if (held || !reading.overload) m_insists = false;
     held.reset();
+    m_waitsAtZero = m_waitsAtZero && mayBeIdle(reading);
     m_stable = m_stability.add(reading) ? std::optional(reading) : std::nullopt;
     emit changed();
 }
@@ -159,7 +167,7 @@ void BenchMeter::setTarget(const BenchTarget& target) {
     // A click beside all nets of a board doesn't take the job's point away.
     if (!m_needsNet || !target.net.isEmpty()) m_work->target = target;
     if (std::exchange(m_target, target) == target) return;
-    m_insists = false;
+    m_insists = m_waitsAtZero = false;
     emit changed();
 }
 
@@ -168,6 +176,7 @@ void BenchMeter::next() {
     m_stable.reset();
     m_stability.reset();
     m_work->proposed.clear();
+    m_waitsAtZero = false;
     if (onNext) onNext();
 }
 
@@ -231,7 +240,7 @@ BenchMeter::Obstacle BenchMeter::obstacle() const {
     if (!m_latest) return {::tr("Waiting for the meter…")};
     if (!m_silence.isActive()) return {::tr("No new reading from the meter")};
     const auto doubt = [this](const QString& why, bool yields) {
-        const bool asks = yields && m_insists;
+        const bool asks = yields && (m_insists || m_waitsAtZero);
         return Obstacle{asks ? ::tr("Press again to save {value}", {{"value", m_latest->display()}}) : why, yields};
     };
     if (m_latest->overload) return doubt(::tr("Overload: nothing to save"), kind() && !m_latest->hold && !m_latest->rel);
@@ -239,6 +248,7 @@ BenchMeter::Obstacle BenchMeter::obstacle() const {
     if (m_latest->hold) return {::tr("Turn HOLD off on the meter")};
     if (m_latest->rel) return {::tr("Turn REL off on the meter")};
     if (m_work->held) return doubt(::tr("Move the probe to the new net"), true);
+    if (m_waitsAtZero) return doubt({}, true);
     return {m_stable ? QString() : ::tr("Settling…")};
 }
 
@@ -250,12 +260,19 @@ void BenchMeter::save() {
     if (obstacle.why.isEmpty()) {
         keep(isManual() ? *typedReading() : *m_stable);
     } else if (obstacle.yields && isMeant) {
-        if (std::exchange(m_insists, !m_insists))
+        if (std::exchange(m_insists, !m_insists) || m_waitsAtZero)
             keep(*m_latest);
         else
             emit changed();
     }
     m_pressed.start();
+}
+
+void BenchMeter::saveAtNamed() {
+    m_waitsAtZero = !isManual() && m_latest && mayBeIdle(*m_latest);
+    if (!m_waitsAtZero) return save();
+    m_pressed.start();
+    emit changed();
 }
 
 void BenchMeter::keep(const MeterReading& reading) {

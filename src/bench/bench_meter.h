@@ -66,6 +66,9 @@ public:
     void setTarget(const BenchTarget& target);
     /// Keeps what the meter shows. What blocked() doubts is only kept by a second press, and never by a pedal that bounces.
     void save();
+    /// The press that named the point keeps what the meter shows there. An idle probe may show zero as well: that waits for
+    /// another press.
+    void saveAtNamed();
     void next();
     void setGoodBoard(bool good);
 
@@ -129,5 +132,6 @@ private:
     QTimer m_silence;  ///< ends when no reading came for a second
     QElapsedTimer m_pressed;
     bool m_insists = false;                          ///< somebody asked for what is in doubt
+    bool m_waitsAtZero = false;                      ///< since the point was named
     mutable std::optional<QList<GoodNet>> m_points;  ///< until the store changes: a meter sends several readings a second
 };

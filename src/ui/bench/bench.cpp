@@ -72,10 +72,10 @@ Bench::Bench(QWidget* screen, QString job, QString device, QString board, bool o
       id(newKey()),
       meter(store(), jobId, deviceId, isOnBoard),
       m_screen(screen) {
-    // Who looks at the probe hears when the value stands still.
+    // Who looks at the probe hears when the value stands still, and a press will keep it.
     connect(&meter, &BenchMeter::changed, this, [this] {
         const bool ready = !meter.isManual() && meter.blocked().isEmpty();
-        if (!std::exchange(m_wasReady, ready) && ready) QApplication::beep();
+        if (!std::exchange(m_wasReady, ready) && ready && hasKeys()) QApplication::beep();
     });
     m_screen->installEventFilter(this);
     open << this;
@@ -97,6 +97,13 @@ bool Bench::eventFilter(QObject* watched, QEvent* event) {
     const bool hides = event->type() == QEvent::Hide, shows = event->type() == QEvent::Show;
     if ((hides || shows) && !event->spontaneous() && std::exchange(m_isHidden, hides) != hides) follow();
     return QObject::eventFilter(watched, event);
+}
+
+bool Bench::hasKeys() const {
+    const QWidget* window = QApplication::activeWindow();
+    return window && std::ranges::any_of(allIn<BenchKeysWidget>(*window), [&](const BenchKeysWidget* keys) {
+               return keys->bench == this && keys->isVisible() && Navigator::of(window).top().isAncestorOf(keys);
+           });
 }
 
 void Bench::takeMeter() {

@@ -25,6 +25,8 @@ public:
     void takeMeter();
     void lendMeter(bool lent);
     QWidget* screen() const { return m_screen; }
+    /// Whether an Enter keeps its reading now: it is on top in the window that has the keyboard.
+    bool hasKeys() const;
 
     const QString jobId, deviceId, boardTitle;
     const bool isOnBoard;

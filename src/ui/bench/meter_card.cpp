@@ -235,7 +235,7 @@ private:
         const auto isTyped = [this](const GoodNet& point) { return isCalled(point, m_point.text()); };
         const auto known = std::ranges::find_if(m_meter.points(), isTyped);
         choose(known == m_meter.points().end() ? m_point.trimmed() : known->net);
-        m_meter.save();
+        m_meter.saveAtNamed();
     }
 
     View keep() {

@@ -24,11 +24,11 @@ public:
         setLink(MeterLink::off);
     }
     void show(double millivolts) { show({.value = millivolts, .unit = "mV", .mode = MeterMode::diode, .decimals = 1}); }
-    /// Long enough for the value to settle.
-    void show(const MeterReading& reading) {
+    /// Told three times the value has settled, else it takes its time.
+    void show(const MeterReading& reading, int told = 3) {
         setLink(MeterLink::connected);
         m_shown = reading;
-        for (int i = 0; i < 3; ++i) tell();
+        for (int i = 0; i < told; ++i) tell();
         m_again.start();
         drive::settle();
     }
@@ -177,6 +177,54 @@ TEST_F(BenchTest, eachValueStandsAtItsOwnPointThoughOnlyEnterIsPressed) {
         drive::grab(desk, QString("bench_board_%1").arg(width));
     }
     EXPECT_TRUE(connected && connected == meter);
+}
+
+TEST_F(BenchTest, aClickSoonAfterTheButtonTurnedGreenKeepsTheValue) {
+    BenchPrefs::of(*store).meter = "ut61e";
+    showDesk();
+    start(ui::showBench(&desk, job));
+    ASSERT_TRUE(drive::waitUntil([&] { return meter; }));
+    QElapsedTimer clock;
+    clock.start();
+    const int began = QTest::lastMouseTimestamp + 10'000;
+    for (int i = 0; i < 10; ++i) {
+        QTest::qWait(200);  // the probe moves, faster than any hand
+        meter->show({.value = 401.5 + 10 * i, .unit = "mV", .mode = MeterMode::diode, .decimals = 1}, 1);
+        ASSERT_TRUE(drive::waitUntil([&] { return shows("Save reading") && drive::isFree(desk, "Save reading"); }));
+        QTest::qWait(250);
+        const QWidget* save = drive::find(desk, "Save reading");
+        QTest::lastMouseTimestamp = began + int(clock.elapsed());
+        QTest::mouseClick(desk.windowHandle(), Qt::LeftButton, {}, save->mapTo(&desk, save->rect().center()));
+        drive::settle();
+        ASSERT_EQ(readings().size(), i + 1);
+        EXPECT_EQ(readings()[i].net, net(i));
+        EXPECT_EQ(readings()[i].value, QString::number(401.5 + 10 * i));
+    }
+}
+
+TEST_F(BenchTest, anIdleProbesZeroWaitsWhereAPointIsNamed) {
+    BenchPrefs::of(*store).meter = "ut61e";
+    showDesk();
+    start(ui::showBench(&desk, job));
+    ASSERT_TRUE(drive::waitUntil([&] { return meter; }));
+    const MeterReading idle{.value = 0.0003, .unit = "V", .mode = MeterMode::dcVolts, .decimals = 4};
+    const auto name = [&](const char* point) {
+        meter->show(idle);
+        type("Point", point);
+        drive::press(desk, Qt::Key_Return);
+    };
+    name("PP3V3");
+    EXPECT_TRUE(readings().isEmpty());
+    EXPECT_TRUE(shows("Press again to save 0.0003 V"));
+    meter->show({.value = 3.31, .unit = "V", .mode = MeterMode::dcVolts, .decimals = 2});
+    drive::press(desk, Qt::Key_Return);
+    ASSERT_EQ(readings().size(), 1);
+    EXPECT_EQ(readings()[0].where() + ' ' + readings()[0].value, "PP3V3 3.31");
+    name("PP1V8");
+    QTest::qWait(450);
+    drive::press(desk, Qt::Key_Return);
+    ASSERT_EQ(readings().size(), 2) << "the rail is dead";
+    EXPECT_EQ(readings()[1].net, "PP1V8");
 }
 
 TEST_F(BenchTest, aLookAtAnotherJobChangesNothing) {
