@@ -68,7 +68,8 @@ View CloseDayDialog::build() {
     return DialogFrame{
         tr("Close the day"),
         Column{{day(), received(takings), drawer(takings), Field{.value = &m_note, .label = tr("Note (optional)")}}, 14},
-        {TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Close and print"), [this] { closeIt(); }}},
+        {TextButton{tr("Cancel"), [this] { close(); }},
+         Button{.label = tr("Close and print"), .onClick = [this] { closeIt(); }, .onlyItself = !counted()}},
         440};
 }
 

@@ -8,8 +8,11 @@ namespace {
 
 const QString display = "Display";
 
-/// How the display looked in its colours.
+/// How the display looked in its colours. Enter led through these: one too many must not say that all was well.
 class DisplayVerdict : public ScreenWith<CheckStatus> {
+public:
+    DisplayVerdict() { focusIn("cancel"); }
+
 protected:
     View build() override {
         const auto choice = [this](std::pair<CheckStatus, QColor> status) {
@@ -20,7 +23,7 @@ protected:
         const std::pair<CheckStatus, QColor> statuses[] = {
             {CheckStatus::pass, color::good}, {CheckStatus::warn, color::warn}, {CheckStatus::fail, color::error}};
         return DialogFrame{
-            tr("Display result"), Column{each(statuses, choice), 0}, {TextButton{tr("Cancel"), [this] { close(); }}}, 340};
+            tr("Display result"), Column{each(statuses, choice), 0}, {TextButton{tr("Cancel"), [this] { close(); }}.key("cancel")}, 340};
     }
 };
 

@@ -69,7 +69,7 @@ View ReceiveDialog::build() {
                 alreadyBooked(arrived), Field{&m_reference, tr("Supplier invoice or delivery note no. (optional)")}},
                14},
         {TextButton{tr("Cancel"), [this] { close(); }},
-         Button{tr("Book delivery"), isAny ? Action([this] { book(); }) : Action()}}};
+         Button{.label = tr("Book delivery"), .onClick = isAny ? Action([this] { book(); }) : Action(), .onlyItself = true}}};
 }
 
 View ReceiveDialog::row(int line) {
