@@ -25,6 +25,7 @@ private:
     View nothingFound();
     View list(const QStringList& products);
     View row(const PriceItem& product);
+    void goOnSearching();
     void move(int step);
     void add(const QString& productId);
     void submit();

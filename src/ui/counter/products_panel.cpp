@@ -37,7 +37,7 @@ ProductsPanel::ProductsPanel(std::shared_ptr<Till> till) : m_till(std::move(till
         m_query.clear();  // the next customer sees what there is
         m_query.focus();
     });
-    connect(m_till.get(), &Till::productsWanted, &m_query, &TextValue::focus);
+    connect(m_till.get(), &Till::productsWanted, this, &ProductsPanel::goOnSearching);
     onScan({.take = [this](const QString& code) { scan(code); }, .knows = isCounterCode});
 }
 
@@ -96,12 +96,16 @@ View ProductsPanel::row(const PriceItem& product) {
             .pad(10, 8, 10, 8);
     const auto choose = [this, id = product.id] {
         add(id);
-        // The next search begins there. The page stays where it is: the same row may be clicked again.
-        auto* search = findChild<QLineEdit*>();
-        Navigator::of(this).giveFocus(search);
-        search->selectAll();
+        goOnSearching();
     };
     return ProductRow{{content, choose, product.name, 10, product.id == m_marked}}.key(product.id);
+}
+
+/// The next search begins there. The page stays where it is: what was clicked, or lies there by now, may be clicked again.
+void ProductsPanel::goOnSearching() {
+    auto* search = findChild<QLineEdit*>();
+    Navigator::of(this).giveFocus(search);
+    search->selectAll();
 }
 
 void ProductsPanel::move(int step) {

@@ -53,8 +53,9 @@ Shell::Shell() {
 // ---- moving around -------------------------------------------------------------------------
 
 void Shell::go(Destination destination) {
-    uiPrefs().destination = destination;
-    if (Navigator::of(this).depth() == 0) setFocus();  // not in the sidebar: the page takes it
+    const bool isThere = std::exchange(uiPrefs().destination, destination) == destination;
+    const bool writes = around<FieldWidget>(window()->focusWidget());
+    if (Navigator::of(this).depth() == 0 && !(isThere && writes)) setFocus();  // not in the sidebar: the page takes it
     closeDrawer();
     rebuild();
 }

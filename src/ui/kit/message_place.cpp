@@ -29,7 +29,8 @@ const QWidget* bottomBarOf(const QWidget& page) {
 bool hidesButton(const QWidget& page, const QWidget& message, const QRect& place) {
     return place.contains(page.window()->mapFromGlobal(QCursor::pos())) ||
            std::ranges::any_of(partsOf<Control>(page), [&](const Control* control) {
-               return !message.isAncestorOf(control) && areaOf(*control).intersects(place) && !control->visibleRegion().isEmpty();
+               return !control->isOnlySurface() && !message.isAncestorOf(control) && areaOf(*control).intersects(place) &&
+                      !control->visibleRegion().isEmpty();
            });
 }
 
