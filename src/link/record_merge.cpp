@@ -7,6 +7,7 @@
 #include "link/shop_records.h"
 #include "models/json_read.h"
 #include "util/json.h"
+#include "util/numbers.h"
 #include "util/text_edit.h"
 
 namespace json = boost::json;
@@ -222,6 +223,13 @@ private:
     const bool m_sameDeliveries;  ///< of an order: what arrived on one side did so on the other
 };
 
+/// Two people who count the same shelf find the same units missing: only the later count moves the stock.
+void keepOneCount(json::object& item, const json::object& before, const json::object& theirs, const json::object& main) {
+    const auto counted = [](const json::object& version) { return models::number(version.if_contains("counted")); };
+    const double twice = counted(theirs) + counted(main) - counted(before) - counted(item);
+    if (twice != 0) item["stock"] = toInt64(models::number(item.if_contains("stock")) - twice);
+}
+
 bool isBilledJob(const QString& collection, const QByteArray& record) {
     if (collection != "jobs" || record.isNull()) return false;
     const json::value job = parseJson(std::string_view(record));
@@ -251,6 +259,7 @@ QByteArray mergeRecord(const QString& collection, const QByteArray& before, cons
     if (collection == "jobs") job.emplace(origin, JobMerge::Side{t.get_object(), theirs}, JobMerge::Side{m.get_object(), main});
     json::object merged = onlyTheirs ? t.get_object() : merge.objects(fields, origin, t.get_object(), m.get_object());
     if (job) job->settle(merged);
+    if (collection == "items" && origin && !onlyTheirs) keepOneCount(merged, *origin, t.get_object(), m.get_object());
     const bool isMainAnonymous = isAnonymised(collection, m.get_object());
     if (isMainAnonymous || isAnonymised(collection, t.get_object())) {
         const json::object& anonymous = isMainAnonymous ? m.get_object() : t.get_object();

@@ -1,6 +1,7 @@
 #include "models/stock.h"
 
 #include "models/record_codec.h"
+#include "util/numbers.h"
 
 template <>
 struct Codec<PriceItem> {
@@ -11,7 +12,8 @@ struct Codec<PriceItem> {
                    field("cost", &PriceItem::cost), field("trackStock", &PriceItem::trackStock),
                    field("stock", &PriceItem::stock, AddsUp), field("minStock", &PriceItem::minStock),
                    field("supplier", &PriceItem::supplier), field("notes", &PriceItem::notes, KeepsBoth),
-                   field("barcode", &PriceItem::barcode), field("location", &PriceItem::location));
+                   field("barcode", &PriceItem::barcode), field("location", &PriceItem::location),
+                   field("counted", &PriceItem::counted, OmitDefault));
     static void finish(PriceItem& item, const boost::json::object& object) {
         // A type that this version does not know is not the same as no type.
         if (!item.deviceType && !models::isMissing(object.if_contains("deviceType"))) item.deviceType = DeviceType::other;
@@ -59,6 +61,13 @@ struct Codec<PurchaseOrder> {
     }
 };
 TL_CODEC(PurchaseOrder)
+
+int PriceItem::sinceCount(int units, qint64 then) const { return toInt(double(units + byDocuments() - then)); }
+
+void PriceItem::recount(int units) {
+    counted = toInt(double(units - byDocuments()));
+    stock = units;
+}
 
 LineItem PriceItem::asLine(double qty) const {
     return {

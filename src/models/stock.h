@@ -13,6 +13,7 @@ struct PriceItem {
     double cost = 0;                       ///< net of tax
     bool trackStock = true;
     int stock = 0;
+    int counted = 0;  ///< how much of the stock came or went by counting it, not by documents
     int minStock = 1;
     QString supplier;
     QString notes;
@@ -22,6 +23,10 @@ struct PriceItem {
     bool stocked() const { return kind == ItemKind::part && trackStock; }
     /// A warning level of 0 is for what is not bought again.
     bool lowStock() const { return stocked() && minStock > 0 && stock <= minStock; }
+    qint64 byDocuments() const { return qint64(stock) - counted; }
+    /// What is there when somebody counted `units` while documents alone made it `then`: they may have moved some since.
+    int sinceCount(int units, qint64 then) const;
+    void recount(int units);  ///< so many are there now
     LineItem asLine(double qty) const;  ///< of a document, at the shop's price
 
     TL_RECORD(PriceItem);

@@ -11,7 +11,10 @@ void AppStore::upsertItem(PriceItem item, const std::optional<PriceItem>& shown)
     if (shown) {
         const PriceItem* stored = this->item(item.id);
         if (!stored) throw ChangedMeanwhile();
-        item.stock = toInt(double(stored->stock) + item.stock - shown->stock);
+        const int typed = item.stock;
+        item.stock = stored->stock;
+        item.counted = stored->counted;
+        if (typed != shown->stock) item.recount(stored->sinceCount(typed, shown->byDocuments()));
         if (item.cost == shown->cost) item.cost = stored->cost;
     }
     m_data.items.put(item);
@@ -48,7 +51,7 @@ void AppStore::applyStocktake(const QList<std::pair<QString, int>>& counts) {
         const PriceItem* item = this->item(itemId);
         if (!item || !item->stocked() || item->stock == count) continue;
         log(tr("Stocktake: {name} {before} → {after}", {{"name", item->name}, {"before", item->stock}, {"after", count}}));
-        m_data.items.edit(itemId)->stock = count;
+        m_data.items.edit(itemId)->recount(count);
         ++adjusted;
     }
     if (adjusted == 0) return;

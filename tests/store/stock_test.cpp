@@ -254,6 +254,8 @@ TEST_F(StoreStock, SavingAnItemKeepsWhatMovedWhileItsDialogWasOpen) {
     edited.stock = 12;
     store->upsertItem(edited, shown);
     EXPECT_EQ(stock(), 17);
+    store->upsertItem(edited, shown);
+    EXPECT_EQ(stock(), 17) << "a colleague counted the same";
     EXPECT_EQ(store->items().size(), 1);
     store->deleteItem(part.id);
     EXPECT_THROW(store->upsertItem(edited, shown), ChangedMeanwhile);
