@@ -411,6 +411,7 @@ public:
     // ── Purchases and orders ────────────────────────────────────────────────────────
     /// Moves stock and cost prices too. An edited purchase comes with the stored one as its dialog first showed it.
     void savePurchase(Purchase purchase, const std::optional<Purchase>& shown = {});
+    int awaitedAgain(const Purchase& corrected) const;  ///< units of a delivery that its order would then wait for
     void deletePurchase(QString purchaseId);
     const Purchase* duplicateOf(const Purchase& purchase) const;  ///< one that seems to be the same, or nullptr
     QStringList supplierNames() const;                            ///< the latest first

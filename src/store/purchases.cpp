@@ -57,6 +57,7 @@ const PurchaseOrder* orderDeliveredBy(const Records<PurchaseOrder>& orders, cons
 void countDelivery(PurchaseOrder& order, const Purchase& purchase, bool counts) {
     for (const LineItem& line : purchase.lines) {
         int units = toInt(double(roundHalfAway(line.qty)));
+        if (units < 0) continue;  // what goes back had come
         OrderLine* last = nullptr;
         for (OrderLine& ordered : order.lines) {
             if (ordered.itemId != line.itemId || (line.itemId.isEmpty() && ordered.description != line.description)) continue;
@@ -70,6 +71,19 @@ void countDelivery(PurchaseOrder& order, const Purchase& purchase, bool counts) 
     if (order.status != OrderStatus::cancelled) order.status = statusByDelivery(order);
 }
 
+/// The order as it stands once this delivery of it is corrected.
+PurchaseOrder afterCorrection(PurchaseOrder order, const Purchase& before, const Purchase& now) {
+    countDelivery(order, before, false);
+    countDelivery(order, now, true);
+    return order;
+}
+
+/// A part for less than nothing went back to the supplier: there is one less of it.
+void settleReturns(Purchase& purchase) {
+    for (LineItem& line : purchase.lines)
+        if (!line.itemId.isEmpty() && line.qty > 0 && line.unitPrice < 0) line.qty = -line.qty, line.unitPrice = -line.unitPrice;
+}
+
 /// Units by article.
 QHash<QString, double> articlesOf(const Purchase& purchase) {
     QHash<QString, double> units;
@@ -78,13 +92,37 @@ QHash<QString, double> articlesOf(const Purchase& purchase) {
     return units;
 }
 
-/// Whether one is the invoice for what the other brought. Suppliers send it within a month, with a number of its own.
-bool areSameGoods(const Purchase& one, const Purchase& other) {
-    if (std::abs(daysBetween(one.date, other.date)) > 31 || textKey(one.supplier) != textKey(other.supplier)) return false;
-    const double net = one.local().net;
-    if (isOwed(net) && sameMoney(net, other.local().net)) return true;
-    const QHash<QString, double> articles = articlesOf(one);
-    return !articles.isEmpty() && articles == articlesOf(other);
+/// Whether one is the invoice for what the other brought. Suppliers send it within a month, with a number of its own, and may
+/// put shipping on top.
+bool isInvoiceFor(const Purchase& invoice, const Purchase& goods) {
+    constexpr double mostOnTop = 1.25;
+    if (std::abs(daysBetween(invoice.date, goods.date)) > 31 || textKey(invoice.supplier) != textKey(goods.supplier)) return false;
+    const double asked = invoice.local().net, worth = goods.local().net;
+    if (isOwed(worth) && sameMoney(asked, worth)) return true;
+    const QHash<QString, double> articles = articlesOf(invoice);
+    if (!articles.isEmpty()) return articles == articlesOf(goods);
+    return isOwed(worth) && asked > worth && asked <= worth * mostOnTop;
+}
+
+QList<Purchase> deliveriesOf(const PurchaseOrder& order, const Records<Purchase>& purchases) {
+    QList<Purchase> deliveries;
+    for (const QString& id : order.purchaseIds)
+        if (const Purchase* delivery = purchases.find(id)) deliveries << *delivery;
+    return deliveries;
+}
+
+/// All that these brought, as if it had come with the last of them.
+Purchase together(const QList<Purchase>& deliveries) {
+    Purchase all{.date = {}, .amountsIncludeTax = false};
+    for (const Purchase& delivery : deliveries) {
+        all.supplier = delivery.supplier;
+        all.date = std::max(all.date, delivery.date);
+        for (LineItem line : delivery.lines) {
+            line.unitPrice = unitCost(delivery, line);
+            all.lines << line;
+        }
+    }
+    return all;
 }
 
 /// Credit can be taken back from the seller of a used device only until it is spent.
@@ -98,7 +136,8 @@ void requireUnspent(const AppStore& store, const MovedAmounts& moved) {
 
 /// A correction of an old purchase must not bring an old price back.
 bool tellsCost(const Purchase& purchase, const LineItem& line, const Purchase& before, const Records<Purchase>& all) {
-    const auto isOf = [&](const LineItem& other) { return other.itemId == line.itemId; };
+    if (line.qty < 0) return false;  // nor does one that goes back
+    const auto isOf = [&](const LineItem& other) { return other.itemId == line.itemId && other.qty > 0; };
     const auto isUnchanged = [&](const LineItem& other) {
         return isOf(other) && sameMoney(unitCost(before, other), unitCost(purchase, line));
     };
@@ -125,20 +164,25 @@ void AppStore::recordPurchase(const Purchase& purchase) {
 
 void AppStore::savePurchase(Purchase purchase, const std::optional<Purchase>& shown) {
     if (purchase.by.isEmpty()) purchase.by = actor();
+    settleReturns(purchase);
     const Purchase* stored = purchases().find(purchase.id);
     if (stored && (!shown || *stored == purchase)) return;
     require(Permission::reports);
     if (shown && (!stored || *stored != *shown)) throw ChangedMeanwhile();
     if (stored) {
         correctBuyIn(*stored, purchase);
-        if (const PurchaseOrder* order = orderDeliveredBy(orders(), purchase.id)) {
-            PurchaseOrder& delivered = *m_data.orders.edit(order->id);
-            countDelivery(delivered, *stored, false);
-            countDelivery(delivered, purchase, true);
-        }
+        if (const PurchaseOrder* order = orderDeliveredBy(orders(), purchase.id))
+            m_data.orders.put(afterCorrection(*order, *stored, purchase));
     }
     recordPurchase(purchase);
     changed();
+}
+
+int AppStore::awaitedAgain(const Purchase& corrected) const {
+    const Purchase* stored = purchases().find(corrected.id);
+    const PurchaseOrder* order = stored ? orderDeliveredBy(orders(), corrected.id) : nullptr;
+    if (!order || order->status == OrderStatus::cancelled) return 0;
+    return std::max(0, afterCorrection(*order, *stored, corrected).outstanding() - order->outstanding());
 }
 
 /// A used device cost what its purchase says. One that was sold and came back has two records, but was paid for once.
@@ -197,8 +241,15 @@ const Purchase* AppStore::duplicateOf(const Purchase& purchase) const {
         const bool sameReference = !reference.isEmpty() && textKey(other.reference) == reference;
         const bool sameAmount = gross > 0 && std::abs(other.totals().gross - gross) < 0.01;
         if (sameReference || (sameAmount && sameDay(other.date, purchase.date))) return &other;
-        const auto isDelivery = [this](const Purchase& p) { return orderDeliveredBy(orders(), p.id) != nullptr; };
-        if (areSameGoods(purchase, other) && isDelivery(other) && !isDelivery(purchase)) return &other;
+    }
+    if (orderDeliveredBy(orders(), purchase.id)) return nullptr;
+    for (const PurchaseOrder& order : orders()) {
+        if (textKey(order.supplier) != supplier) continue;
+        const QList<Purchase> deliveries = deliveriesOf(order, purchases());
+        const auto isFor = [&](const Purchase& goods) { return isInvoiceFor(purchase, goods); };
+        const auto one = std::ranges::find_if(deliveries, isFor);
+        if (one != deliveries.end()) return purchases().find(one->id);
+        if (deliveries.size() > 1 && isFor(together(deliveries))) return purchases().find(deliveries.last().id);
     }
     return nullptr;
 }
@@ -206,11 +257,19 @@ const Purchase* AppStore::duplicateOf(const Purchase& purchase) const {
 const Purchase* AppStore::boughtAlready(const QString& orderId, const std::map<int, int>& units) const {
     const PurchaseOrder* stored = orders().find(orderId);
     if (!stored) return nullptr;
-    PurchaseOrder order = *stored;
-    const Purchase delivery{.supplier = order.supplier, .lines = receive(order, units), .amountsIncludeTax = false};
+    const auto arriving = [&](const std::map<int, int>& units) {
+        PurchaseOrder order = *stored;
+        return Purchase{.supplier = order.supplier, .lines = receive(order, units), .amountsIncludeTax = false};
+    };
+    const Purchase delivery = arriving(units);
     if (delivery.lines.isEmpty() || textKey(delivery.supplier).isEmpty()) return nullptr;
+    std::map<int, int> ordered;
+    for (int i = 0; i < stored->lines.size(); ++i) ordered[i] = stored->lines[i].qty;
+    // It may be for this delivery, for all so far, or for the whole order.
+    const QList<Purchase> goods{delivery, together(deliveriesOf(*stored, purchases()) << delivery), arriving(ordered)};
     const auto isIt = [&](const Purchase& other) {
-        return areSameGoods(delivery, other) && !orderDeliveredBy(orders(), other.id);
+        const auto isFor = [&](const Purchase& some) { return isInvoiceFor(other, some); };
+        return std::ranges::any_of(goods, isFor) && !orderDeliveredBy(orders(), other.id);
     };
     const auto found = std::ranges::find_if(purchases(), isIt);
     return found == purchases().end() ? nullptr : &*found;

@@ -71,11 +71,13 @@ protected:
         LineItem& line = purchase.lines.first();
         if (maybe(30)) line.unitPrice = below(90000) / 100.0;
         if (maybe(30) && !line.itemId.isEmpty()) line.qty = 1 + below(4);
-        if (LineItem sentBack = line; maybe(10) && !line.itemId.isEmpty()) {
-            sentBack.qty = -1;
-            purchase.lines << sentBack;
-        }
-        store->savePurchase(purchase, shown);
+        LineItem sentBack = line;
+        sentBack.qty = -1;
+        const bool sendsBack = maybe(10) && !line.itemId.isEmpty() && line.unitPrice > 0;
+        if (sendsBack) purchase.lines << sentBack;
+        Purchase typed = purchase;
+        if (sendsBack && maybe(50)) typed.lines.last().qty = 1, typed.lines.last().unitPrice = -sentBack.unitPrice;
+        store->savePurchase(typed, shown);
         const auto used = std::ranges::find(store->usedDevices(), shown.id, &UsedDevice::purchaseId);
         if (used != store->usedDevices().end())
             for (const auto& [of, sign] : {std::pair(shown, -1), {purchase, 1}})
@@ -156,7 +158,7 @@ protected:
             int received = 0, delivered = 0;
             for (const OrderLine& line : order.lines) received += line.received;
             for (const QString& id : order.purchaseIds)
-                delivered += int(sumOf(store->purchases().find(id)->lines, &LineItem::qty));
+                for (const LineItem& line : store->purchases().find(id)->lines) delivered += std::max(0, int(line.qty));
             EXPECT_EQ(received, delivered);
             EXPECT_EQ(order.status == OrderStatus::received, order.outstanding() == 0);
         }

@@ -204,6 +204,33 @@ TEST_F(StoreStock, AnOrderFollowsACorrectedDelivery) {
     }
 }
 
+TEST_F(StoreStock, WhatGoesBackToTheSupplierLeavesTheShelfAndWasDelivered) {
+    PurchaseOrder order = store->newOrder("Parts Ltd");
+    order.lines = {{.itemId = part.id, .description = "Screen", .qty = 5, .unitCost = 8}};
+    store->saveOrder(order);
+    const Purchase delivery = *store->receiveOrder(order.id, {{0, 5}}, {});
+    const struct {
+        double qty, price;
+    } waysToWriteIt[] = {{1, -6}, {-1, 6}};
+    for (const auto& [qty, price] : waysToWriteIt) {
+        Purchase credit = purchase(qty);
+        credit.lines[0].unitPrice = price;
+        store->savePurchase(credit);
+        EXPECT_EQ(store->purchases().last().totals().gross, -6);
+    }
+    EXPECT_EQ(stock(), 13);
+    EXPECT_EQ(store->item(part.id)->cost, 8) << "what the supplier gives for it is no price to buy at";
+
+    Purchase corrected = delivery;
+    corrected.lines[0].qty = 3;
+    EXPECT_EQ(store->awaitedAgain(corrected), 2);
+    corrected.lines = delivery.lines + QList{fitted(-2)};
+    EXPECT_EQ(store->awaitedAgain(corrected), 0);
+    store->savePurchase(corrected, delivery);
+    EXPECT_EQ(stock(), 11);
+    EXPECT_EQ(store->orders().at(0).status, OrderStatus::received);
+}
+
 TEST_F(StoreStock, AnOrderComesInParts) {
     store->updateSettings([](AppSettings& settings) { settings.taxRate = 25; });
     PurchaseOrder order = store->newOrder("Parts Ltd");
@@ -319,7 +346,7 @@ TEST_F(StoreStock, GoodsAreBookedByTheirDeliveryOrTheirInvoice) {
 
     store->savePurchase(invoice);
     EXPECT_TRUE(store->boughtAlready(order.id, all));
-    EXPECT_FALSE(store->boughtAlready(order.id, {{0, 2}}));
+    EXPECT_TRUE(store->boughtAlready(order.id, {{0, 2}})) << "the rest comes later";
     store->deletePurchase(invoice.id);
 
     const Purchase delivery = *store->receiveOrder(order.id, all, {});
@@ -337,6 +364,29 @@ TEST_F(StoreStock, GoodsAreBookedByTheirDeliveryOrTheirInvoice) {
     passTime(days(40));
     invoice.date = DateTime::now();
     EXPECT_FALSE(store->duplicateOf(invoice));
+}
+
+TEST_F(StoreStock, AnInvoiceIsForAllThatCameOfTheOrder) {
+    PurchaseOrder order = store->newOrder("Parts Ltd");
+    order.lines = {{.itemId = part.id, .description = "Screen", .qty = 3, .unitCost = 40}, {.description = "Glue", .unitCost = 5}};
+    store->saveOrder(order);
+    store->receiveOrder(order.id, {{0, 2}}, {});
+    passTime(days(20));
+    store->receiveOrder(order.id, {{0, 1}, {1, 1}}, {});
+    passTime(days(20));
+    const struct {
+        const char* what;
+        double qty, price;  // of an article, or of what is only a sum
+        bool isKnown;
+    } invoices[] = {{"all of it", 0, 125, true},      {"with shipping", 0, 134.9, true}, {"the last delivery", 0, 45, true},
+                    {"another order", 0, 180, false}, {"less", 0, 110, false},           {"its articles", 3, 41, true},
+                    {"other articles", 4, 31, false}};
+    for (const auto& [what, qty, price, isKnown] : invoices) {
+        Purchase invoice = purchase(qty);
+        if (qty == 0) invoice.lines = {{.description = what, .qty = 1}};
+        invoice.lines[0].unitPrice = price;
+        EXPECT_EQ(store->duplicateOf(invoice) != nullptr, isKnown) << what;
+    }
 }
 
 TEST_F(StoreStock, UsedDevicesAreBoughtAndSoldOnce) {

@@ -12,7 +12,8 @@ class PurchaseLineDialog : public ShopScreenOf<ScreenWith<LineItem>> {
 public:
     PurchaseLineDialog(bool includesTax, std::optional<LineItem> existing)
         : m_includesTax(includesTax), m_isNew(!existing), m_shown(existing.value_or(LineItem{.qty = 1})) {
-        m_qty.rule = aboveNothing;
+        // Less than none go back to the supplier.
+        m_qty.rule = [](const QString& quantity) { return parseNum(quantity) < 0 ? QString() : aboveNothing(quantity); };
         onScan(scannedItems(this, [this](const PriceItem& item) {
             if (item.kind != ItemKind::part) return false;
             m_itemId = item.id;

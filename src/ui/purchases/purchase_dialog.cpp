@@ -33,6 +33,24 @@ View amountRow(const QString& label, const QString& amount, Type type = type::bo
     return Row{{Text{label, type}.expand(), Text{amount, type}}, 12};
 }
 
+/// True: they are still to come. False: they went back to the supplier.
+class ShortDeliveryDialog : public ScreenWith<bool> {
+public:
+    explicit ShortDeliveryDialog(int units) : m_units(units) {}
+
+protected:
+    View build() override {
+        return DialogFrame{trn(m_units, "Is 1 unit still to come?", "Are {n} units still to come?"),
+                           dim(tr("This is the delivery of an order. What is still to come waits there.")),
+                           {TextButton{tr("Cancel"), [this] { close(); }},
+                            OutlinedButton{tr("Went back to the supplier"), [this] { finish(false); }},
+                            Button{tr("Still to come"), [this] { finish(true); }}}};
+    }
+
+private:
+    const int m_units;
+};
+
 }  // namespace
 
 PurchaseDialog::PurchaseDialog(const Purchase* existing, bool scan) : m_form(existing) {
@@ -159,10 +177,13 @@ View PurchaseDialog::lineRow(const LineItem& line) {
     const bool linked = !line.itemId.isEmpty();
     QString details =
         fmtNum(line.qty) + " × " + (m_form.isForeign() ? m_form.money(line.unitPrice) : fmtUnitPrice(line.unitPrice));
-    if (linked) {
-        const PriceItem* item = store().item(line.itemId);
-        details += " · " + tr("into stock: {item}", {{"item", item ? item->name : tr("deleted item")}});
-    }
+    const PriceItem* item = store().item(line.itemId);
+    const TextValues named{{"item", item ? item->name : tr("deleted item")}};
+    const bool goesBack = line.qty * line.unitPrice < 0;
+    if (linked)
+        details += " · " + (!movesStock(line) ? tr("stock not tracked: {item}", named)
+                            : goesBack        ? tr("back to the supplier: {item}", named)
+                                              : tr("into stock: {item}", named));
     const View end = Row{{Text{m_form.money(line.qty * line.unitPrice), type::label.bold()},
                           IconButton{"close", tr("Remove"), unlessReading([this, line] { removeLine(line); }), color::dim}},
                          4};
@@ -289,12 +310,22 @@ Task<bool> PurchaseDialog::mayBeSecond(Purchase purchase) {
                .confirmLabel = tr("Save anyway")});
 }
 
+/// Fewer came than was booked, or some went back: only the first is still to come.
+Task<bool> PurchaseDialog::mayReopenOrder() {
+    const Alive here(this);
+    const int units = store().awaitedAgain(m_form.entered());
+    if (units == 0) co_return true;
+    const std::optional<bool> isToCome = co_await showDialog<ShortDeliveryDialog>(this, units);
+    if (here && isToCome == false) m_form.splitReturns();
+    co_return isToCome.has_value();
+}
+
 /// It is saved also when the dialog closes while its receipt is written.
 Task<> PurchaseDialog::save() {
     const Alive here(this);
     refuse(m_form.obstacle());
     if (!m_error.isEmpty() || changedElsewhere()) co_return;
-    if (!co_await mayBeSecond(m_form.entered()) || !here) co_return;
+    if (!co_await mayBeSecond(m_form.entered()) || !here || !co_await mayReopenOrder() || !here) co_return;
     Purchase purchase = m_form.entered();
     const std::optional<Purchase> shown = m_form.isNew ? std::nullopt : std::optional(m_form.shown);
     const std::shared_ptr<Receipt> receipt = m_receipt;

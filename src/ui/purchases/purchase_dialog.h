@@ -39,6 +39,7 @@ private:
     void refuse(const QString& error);
     bool changedElsewhere();
     Task<bool> mayBeSecond(Purchase purchase);
+    Task<bool> mayReopenOrder();
     Task<> save();
     Flow remove();
 

@@ -79,6 +79,21 @@ Purchase PurchaseForm::entered() const {
     return purchase;
 }
 
+void PurchaseForm::splitReturns() {
+    QList<LineItem> returned;
+    for (LineItem& line : lines) {
+        const auto isIt = [&](const LineItem& came) {
+            return came.itemId == line.itemId && (!line.itemId.isEmpty() || came.description == line.description);
+        };
+        const auto came = std::ranges::find_if(shown.lines, isIt);
+        if (came == shown.lines.end() || line.qty <= 0 || line.qty >= came->qty) continue;
+        returned << line;
+        returned.last().qty -= came->qty;
+        line.qty = came->qty;
+    }
+    lines += returned;
+}
+
 QString PurchaseForm::obstacle() const {
     if (linesNow().isEmpty()) return tr("Enter the amount, or add the items on the receipt.");
     if (isForeign() && rate.number() <= 0) return tr("Enter the exchange rate for {currency}.", {{"currency", m_currency}});

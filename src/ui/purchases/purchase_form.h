@@ -31,6 +31,8 @@ public:
     void setCategory(ExpenseCategory now);
 
     Purchase entered() const;
+    /// What was lowered is as many as before, of which some went back to the supplier.
+    void splitReturns();
     /// What is still missing; empty: it can be saved.
     QString obstacle() const;
     /// Whether there is anything to lose.

@@ -5,6 +5,7 @@
 #include "ui/pages.h"
 #include "ui/purchases/purchase_dialog.h"
 #include "ui/shared/figure_tile.h"
+#include "ui/shared/item_search.h"
 #include "ui/shared/row_of.h"
 
 namespace ui {
@@ -138,7 +139,8 @@ View purchaseRow(QWidget* page, const Purchase& purchase) {
     const AppSettings& settings = store().settings();
     const QString supplier = purchase.supplier.isEmpty() ? tr("Unknown supplier") : purchase.supplier;
     const QString title = purchase.reference.isEmpty() ? supplier : supplier + " · " + purchase.reference;
-    const auto stocked = std::ranges::count_if(purchase.lines, [](const LineItem& line) { return !line.itemId.isEmpty(); });
+    const auto stocked =
+        std::ranges::count_if(purchase.lines, [](const LineItem& line) { return line.qty > 0 && movesStock(line); });
     QStringList details{fmtDate(purchase.date), label(purchase.category)};
     if (stocked > 0) details << trn(double(stocked), "1 item into stock", "{n} items into stock");
     if (!purchase.method.isEmpty()) details << settings.methodName(purchase.method);

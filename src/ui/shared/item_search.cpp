@@ -43,6 +43,11 @@ void revealLine(Screen* dialog, int row) {
     QMetaObject::invokeMethod(dialog, showIt, Qt::QueuedConnection);
 }
 
+bool movesStock(const LineItem& line) {
+    const PriceItem* item = store().item(line.itemId);
+    return item && item->stocked();
+}
+
 QString stockText(int count) { return count ? tr("{count} in stock", {{"count", count}}) : tr("Out of stock"); }
 
 ItemMark markOf(ItemKind kind) {

@@ -35,6 +35,8 @@ struct ItemMark {
     QColor color;
 };
 ItemMark markOf(ItemKind kind);
+/// Whether a purchase of this line changes a stock: the price list doesn't track that of every part.
+bool movesStock(const LineItem& line);
 /// "3 in stock"
 QString stockText(int count);
 

@@ -80,11 +80,13 @@ View ReceiveDialog::row(int line) {
                       .input = Input::Number,
                       .suffix = "/" + QString::number(stillToCome(ordered)),
                       .onlyDigits = true};
-    const bool isGone = !ordered.itemId.isEmpty() && !store().item(ordered.itemId);
-    const auto gone = [] {
-        return Text{::tr("No longer in the price list, so it doesn't go into stock."), type::small, color::warn};
+    const PriceItem* item = store().item(ordered.itemId);
+    const bool isOutside = !ordered.itemId.isEmpty() && (!item || !item->stocked());
+    const auto outside = [&] {
+        return Text{item ? ::tr("Its stock isn't tracked.") : ::tr("No longer in the price list, so it doesn't go into stock."),
+                    type::small, color::warn};
     };
-    const View article = Column{{Text{.text = ordered.description, .maxLines = 2}, when(isGone, gone)}, 2};
+    const View article = Column{{Text{.text = ordered.description, .maxLines = 2}, when(isOutside, outside)}, 2};
     return Row{{View(article).expand(), View(count).width(110)}, 12}.key(QString::number(line));
 }
 

@@ -254,6 +254,26 @@ TEST_F(Dialog, aSecondEntryIsAskedAbout) {
     EXPECT_EQ(store->purchases().size(), 1);
 }
 
+TEST_F(Dialog, fewerOfADeliveryAreStillToComeOrWentBack) {
+    for (const bool wentBack : {false, true}) {
+        PurchaseOrder order = store->newOrder("Parts A/S");
+        order.lines = {{.itemId = "display", .description = "Display", .qty = 5, .unitCost = wentBack ? 290.0 : 300.0}};
+        store->saveOrder(order);
+        const int before = stock();
+        open(store->receiveOrder(order.id, {{0, 5}}, {})->id);
+        click("Display");
+        type("Quantity", "3");
+        click("Save");
+        click("Save");
+        ASSERT_TRUE(shows("Are 2 units still to come?"));
+        drive::grab(desk, "purchase_short");
+        click(wentBack ? "Went back to the supplier" : "Still to come");
+        ASSERT_TRUE(drive::waitUntil([&] { return ended; }));
+        EXPECT_EQ(store->orders().last().outstanding(), wentBack ? 0 : 2);
+        EXPECT_EQ(stock(), before + 3);
+    }
+}
+
 TEST_F(Dialog, aPurchaseIsDeletedWithItsStock) {
     purchase("Parts A/S", 100, [](Purchase& p) { p.lines.first().itemId = "display"; });
     open("Parts A/S");
