@@ -33,8 +33,11 @@ MeterFactory& factory() {
 }  // namespace
 
 QList<MeterChoice> meterChoices() {
-    return {
-        {"ut61e", ::tr("UNI-T UT61E+ (USB)")}, {"owon", ::tr("Owon B35T / B41T (Bluetooth)")}, {"manual", ::tr("Type it in")}};
+    QList<MeterChoice> choices{{"ut61e", ::tr("UNI-T UT61E+ (USB)")}};
+#ifndef __MINGW32__  // Qt has no Bluetooth there, and would blame the computer
+    choices << MeterChoice{"owon", ::tr("Owon B35T / B41T (Bluetooth)")};
+#endif
+    return choices << MeterChoice{"manual", ::tr("Type it in")};
 }
 
 std::unique_ptr<MeterSource> makeMeter(const QString& id, BenchPrefs& prefs) { return factory()(id, prefs); }
@@ -111,7 +114,8 @@ void BenchMeter::chooseFound(const QString& id) {
 }
 
 void BenchMeter::startLast() {
-    if (!m_prefs.meter.isEmpty()) choose(m_prefs.meter, false);
+    const QList<MeterChoice> choices = meterChoices();
+    if (std::ranges::find(choices, m_prefs.meter, &MeterChoice::id) != choices.end()) choose(m_prefs.meter, false);
 }
 
 void BenchMeter::release() {
