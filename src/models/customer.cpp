@@ -116,5 +116,7 @@ QString serialKey(const QString& typed) {
         "SERIALNUMBER|SPECIFIED|APPLICABLE|AVAILABLE|DEFAULT|FILLEDBY|UNKNOWN|INVALID|\\A(.)\\1*\\z");
     static const QString counted = "012345678901234567890 0123456789ABCDEF 1234567890ABCDEF";
     const QString key = plainCode(typed);
-    return key.size() < telling || key.contains(fillers) || counted.contains(key) ? QString() : key;
+    // "none", in whatever language
+    const bool isWord = std::ranges::none_of(key, [](QChar sign) { return sign.isDigit(); });
+    return key.size() < telling || isWord || key.contains(fillers) || counted.contains(key) ? QString() : key;
 }

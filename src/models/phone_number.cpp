@@ -98,7 +98,12 @@ QString nationalDigits(const QString& typed, const QString& countryCode) {
 }
 
 QString smsNumber(const QString& typed, const QString& countryCode) {
-    const Number number = read(typed, countryOf(countryCode));
+    constexpr int whole = 8;
+    const Country* country = countryOf(countryCode);
+    const Number number = read(typed, country);
+    // A spreadsheet took the zero away without which nobody gets through.
+    const bool lacksZero = country && !country->digits && !number.digits.startsWith('0') && number.digits.size() >= whole;
+    if (lacksZero && !number.namesCountry) return "+" + abroad(number, country);
     return number.namesCountry ? "+" + number.digits : number.digits;
 }
 

@@ -42,6 +42,7 @@ TEST(PhoneNumbers, AreDialledInTheShopAsTheyWereTyped) {
     EXPECT_EQ(smsNumber("+44 (0)20 7946 0000", "DK"), "+442079460000");
     EXPECT_EQ(smsNumber("(0)20 7946 0000", "GB"), "02079460000");
     EXPECT_EQ(smsNumber("45 20 30 40 50", "DK"), "+4520304050");
+    EXPECT_EQ(smsNumber("1512345678", "DE"), "+491512345678") << "a spreadsheet took the zero";
 }
 
 TEST(PhoneNumbers, AreTheSameHoweverTheyWereTyped) {
