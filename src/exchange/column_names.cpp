@@ -32,6 +32,9 @@ QStringList registrationLabels() {
     return labels;
 }
 
+/// Whether the state is a part of a postal address there.
+bool hasStates(const QString& countryCode) { return QStringList{"US", "CA", "AU"}.contains(countryCode); }
+
 CustomerImport::Field customerFieldOf(const Heading& h) {
     using enum Meaning;
     using Field = CustomerImport::Field;
@@ -54,6 +57,7 @@ CustomerImport::Field customerFieldOf(const Heading& h) {
     if (h.has(building) && !h.has(name)) return Field::houseNumber;
     if (h.has(city) && !h.has(name)) return Field::city;  // perhaps with its postcode
     if (h.has(postcode) || (h.has(postal) && (h.has(number) || !h.has(address)))) return Field::postcode;
+    if (h.has(state) && !h.has(name) && hasStates(Fmt::settings().countryCode)) return Field::state;
     if (h.has(address) && !h.has(region)) return Field::address;
     if (h.has(barcode)) return Field::eInvoiceNumber;
 

@@ -51,6 +51,7 @@ constexpr Words vocabulary[] = {
     {Meaning::postal, "post postal pocztowy"},
     {Meaning::postcode, "postcode zip zipcode plz postleitzahl cap cp npa"},
     {Meaning::region, "region country state county province land pays kraj pais tara nazione provincia wojewodztwo judet"},
+    {Meaning::state, "state province"},
     {Meaning::registration,
      "registration registro org reg cvr siret siren kvk nip regon cui cif nif ein abn crn partita inregistrare handelsregister"},
     // ---- the price list

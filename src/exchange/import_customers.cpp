@@ -7,6 +7,7 @@
 #include "models/format.h"
 #include "models/phone_number.h"
 #include "models/settings.h"
+#include "util/ids.h"
 #include "util/joined.h"
 #include "util/text_key.h"
 
@@ -29,6 +30,7 @@ const FieldLabels<CustomerImport::Field>& CustomerImport::fields() {
                                            {houseNumber, TL_TEXT("House number")},
                                            {postcode, TL_TEXT("Postcode")},
                                            {city, TL_TEXT("City")},
+                                           {state, TL_TEXT("State")},
                                            {notes, TL_TEXT("Notes")}};
     return labels;
 }
@@ -69,7 +71,7 @@ bool canBeOfCustomer(CustomerImport::Field field, const QString& cell) {
     if (field == phone || field == mobile || field == eInvoiceNumber) return digitsIn(cell) >= 5;
     if (field == regNo) return digitsIn(cell) > 0;
     // "Customer" may be a number, and "Last contact" a date.
-    static const QSet named{name, firstName, lastName, company, contact, city};
+    static const QSet named{name, firstName, lastName, company, contact, city, state};
     return !named.contains(field) || std::ranges::any_of(cell, isLetter);
 }
 
@@ -153,7 +155,7 @@ QString addressOf(const QStringList& cells, const QList<CustomerImport::Field>& 
     QSet<CustomerImport::Field> passed;  // columns of the address so far, also empty ones
     for (qsizetype column = 0; column < std::min(cells.size(), mapping.size()); ++column) {
         const auto field = mapping[column];
-        if (field != address && field != houseNumber && field != postcode && field != city) continue;
+        if (field != address && field != houseNumber && field != postcode && field != city && field != state) continue;
         const bool hasPlace = passed.contains(city) && passed.contains(postcode);
         const bool isNext =
             field == address ? hasPlace && passed.contains(address) : field != houseNumber && passed.contains(field);
@@ -162,7 +164,9 @@ QString addressOf(const QStringList& cells, const QList<CustomerImport::Field>& 
             passed.clear();
         }
         passed << field;
-        if (const QString cell = cells[column].trimmed(); !cell.isEmpty())
+        const QString cell = cells[column].trimmed();
+        if (field == state && !cell.isEmpty() && !place.isEmpty()) place.last() += ',';  // "Austin, TX 78701"
+        if (!cell.isEmpty())
             (field == address ? lines : field == houseNumber ? numbers : place) << cell;
     }
     if (!numbers.isEmpty()) {
@@ -201,6 +205,12 @@ QString registrationOf(const ImportedRow<CustomerImport::Field>& row) {
     return {};
 }
 
+/// In Spain people have a number of the kind that firms have; only a firm's begins with a letter of its own.
+bool isPersonsNumber(const QString& number) {
+    static const QRegularExpression nif("\\A(ES)?[XYZKLM]?\\d{5,8}[A-Z]\\z");
+    return Fmt::settings().countryCode == "ES" && nif.match(plainCode(number)).hasMatch();
+}
+
 std::optional<CustomerKind> kindNamed(const QString& text) {
     const Heading words = headingOf(text);
     if (words.has(Meaning::privatePerson)) return CustomerKind::private_;
@@ -230,7 +240,8 @@ Customer customerOf(const QStringList& cells, const QList<CustomerImport::Field>
             customer.contactPerson = contactPerson;
             break;
         }
-    const bool isFirm = (isGiven(firm) && textKey(firm) != textKey(person)) || isGiven(customer.registrationNo) ||
+    const bool isRegistered = isGiven(customer.registrationNo) && !isPersonsNumber(customer.registrationNo);
+    const bool isFirm = (isGiven(firm) && textKey(firm) != textKey(person)) || isRegistered ||
                         isGiven(customer.contactPerson) || isGiven(customer.ean);
     customer.kind = kindNamed(row.first(kind)).value_or(isFirm ? CustomerKind::business : CustomerKind::private_);
     return customer;

@@ -152,6 +152,24 @@ TEST(ImportMapping, PutsNamesAndAddressesTogether) {
     }
 }
 
+TEST(ImportMapping, ReadsWhatOtherCountriesWriteDown) {
+    const auto customers = [](const char* country, const char* list) {
+        AppSettings shop;
+        shop.countryCode = country;
+        const Fmt::Scope scope(shop);
+        const Table table = parseCsv(list);
+        return CustomerImport::build(table, true, CustomerImport::guess(table, true), {}).records;
+    };
+    const auto american = customers("US", "Name,Street,City,State,ZIP\nAmy,1 Elm St,Austin,TX,78701");
+    EXPECT_EQ(american.first().address, "1 Elm St, Austin, TX 78701");
+    const auto spanish = customers("ES", "Nombre;NIF\nAna Gil;12345678-Z\nEva Sanz;X1234567L\nReparalia;B12345678");
+    ASSERT_EQ(spanish.size(), 3);
+    EXPECT_EQ(spanish[0].kind, CustomerKind::private_);
+    EXPECT_EQ(spanish[0].registrationNo, "12345678-Z") << "her invoices name it";
+    EXPECT_EQ(spanish[1].kind, CustomerKind::private_);
+    EXPECT_EQ(spanish[2].kind, CustomerKind::business);
+}
+
 TEST(ImportMapping, TakesThePriceThatTheShopWorksWith) {
     AppSettings shop;
     shop.taxRate = 25;

@@ -133,14 +133,15 @@ Task<std::optional<QString>> CustomerDialog::askWhetherKnown() {
 }
 
 Customer CustomerDialog::edited(Customer customer) const {
-    const QString eanBefore = customer.ean;
+    const Customer before = customer;
     m_texts.writeTo(customer);
-    if (customer.ean != eanBefore) customer.ean.removeIf([](QChar c) { return c.isSpace(); });
+    if (customer.ean != before.ean) customer.ean.removeIf([](QChar c) { return c.isSpace(); });
     if (m_kind != m_shown.kind) customer.kind = m_kind;
     if (m_language != m_shown.language) customer.language = m_language;
+    const bool wasPrivate = before.kind == CustomerKind::private_;  // in some countries people have a number, too
     if (customer.kind == CustomerKind::private_)
         for (QString Customer::*field : {&Customer::contactPerson, &Customer::registrationNo, &Customer::ean})
-            (customer.*field).clear();
+            customer.*field = wasPrivate ? before.*field : QString();
     return customer;
 }
 
