@@ -115,8 +115,7 @@ struct Subject {
 QString firstName(const Customer* customer) { return customer ? customer->firstName() : QString(); }
 
 QString repair(const Subject& about) {
-    const QString title = about.job.repairTitle.trimmed();
-    if (!title.isEmpty()) return inOwnWords(title);
+    if (const QString title = repairTitleOf(about.job); !title.isEmpty()) return title;
     QStringList lines;
     for (const LineItem& line : about.job.lineItems)
         if (!line.isReturnShipping()) lines += nameOfLine(line);

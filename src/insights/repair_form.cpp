@@ -50,8 +50,8 @@ struct Form {
         for (const RepairStep& step : job.steps) steps << inOwnWords(step.label);
         for (const LineItem& line : job.lineItems)
             if (!line.isReturnShipping()) lines << nameOfLine(line);
-        const QString planned = joined({inOwnWords(job.repairTitle), joined(steps, "; ")}, "\n");
-        return planned.isEmpty() ? joined(lines, "; ") : planned;
+        const QString title = repairTitleOf(job);
+        return joined({title.isEmpty() ? joined(lines, "; ") : title, joined(steps, "; ")}, "\n");
     }
 
     /// What the repair costs, or what sending the device back does, which is a service of its own.

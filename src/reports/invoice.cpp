@@ -184,7 +184,7 @@ QString workDone(const Job& job, DateTime invoiceDate) {
 
 /// What was repaired; nothing where only a fee is charged.
 QString repairOf(const Job& job) {
-    return job.isRefused() || !job.hasQuote() ? QString() : inOwnWords(job.repairTitle.trimmed());
+    return job.isRefused() || !job.hasQuote() ? QString() : repairTitleOf(job);
 }
 
 // ---- what both have in common ----------------------------------------------------------------

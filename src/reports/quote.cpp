@@ -41,7 +41,7 @@ Document buildQuote(const JobRecords& today) {
         textSection(tr("Reported problem"), job.problem),
         textSection(tr("Diagnosis"), job.findings),
         section(tr("Proposed repair"),
-                when(!job.repairTitle.trimmed().isEmpty(), Text(inOwnWords(job.repairTitle), {.size = 10, .bold = true}))),
+                when(!repairTitleOf(job).isEmpty(), Text(repairTitleOf(job), {.size = 10, .bold = true}))),
         section(tr("Price"), job.lineItems.isEmpty() ? Text(tr("No parts or labour added yet."), {.color = color::muted})
                                                      : lines(job, settings)),
         section(tr("Approval"), approval(settings)),

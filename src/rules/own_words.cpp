@@ -2,6 +2,7 @@
 
 #include "l10n/l10n.h"
 #include "models/built_in_names.h"
+#include "models/job.h"
 #include "rules/repair_templates.h"
 
 namespace {
@@ -40,6 +41,17 @@ QString inOwnWords(const QString& text) {
             return begin + inOwnWords(text.sliced(before.size(), values)) + end;
         }
     return text;
+}
+
+bool namesRepair(const QString& title) {
+    const QString written = title.trimmed();
+    return !written.isEmpty() && !everWritten("Diagnostics only").contains(written) &&
+           !everWritten("Custom repair").contains(written);
+}
+
+QString repairTitleOf(const Job& job) {
+    const bool hasLines = !std::ranges::all_of(job.lineItems, &LineItem::isReturnShipping);
+    return hasLines && !namesRepair(job.repairTitle) ? QString() : inOwnWords(job.repairTitle.trimmed());
 }
 
 QStringList everWritten(const QString& text) {

@@ -48,6 +48,10 @@ TEST_F(MessageTemplates, FillInWhatIsKnownOfTheJob) {
     EXPECT_EQ(filled("{repair}"), "Screen, {job}");
     job.repairTitle = " New screen ";
     EXPECT_EQ(filled("{repair}"), "New screen");
+    for (const char* vague : {"Diagnostics only", "Nur Diagnose"}) {
+        job.repairTitle = vague;
+        EXPECT_EQ(filled("{repair}"), "Screen, {job}") << "which says what is repaired";
+    }
     job.payments = {{.amount = 50}};
     EXPECT_EQ(filled("{balance}"), fmtMoney(0).toStdString());
     job.taxRate = 25;

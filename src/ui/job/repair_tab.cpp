@@ -4,6 +4,7 @@
 
 #include "l10n/sentence.h"
 #include "models/format.h"
+#include "rules/own_words.h"
 #include "rules/repair_templates.h"
 #include "ui/job/job_actions.h"
 #include "ui/job/parts_panel.h"
@@ -37,8 +38,7 @@ QStringList keysOf(const QList<RepairStep>& steps) {
 /// The title of a repair that grows by another one.
 QString titleWith(const QString& title, const QString& name) {
     const QString translated = ::trLabel(name);
-    const QString diagnostics = TL_TEXT("Diagnostics only");
-    if (title.trimmed().isEmpty() || title == diagnostics || title == ::tr(diagnostics)) return translated;
+    if (!namesRepair(title)) return translated;
     return title.contains(name) || title.contains(translated) ? title : title + " + " + translated;
 }
 
