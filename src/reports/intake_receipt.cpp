@@ -2,6 +2,7 @@
 #include "models/format.h"
 #include "reports/document_blocks.h"
 #include "reports/job_documents.h"
+#include "rules/handed_in.h"
 
 using namespace page;
 using namespace blocks;
@@ -85,8 +86,8 @@ Block changedLater(const JobRecords& records) {
     };
     return section(tr("Changed after the signature"),
                    Column{Column{later("problem", tr("Reported problem"), job.problem),
-                                 later("accessories", tr("Left with the device"), job.accessories),
-                                 later("condition", tr("Condition at check-in"), job.condition)}
+                                 later("accessories", tr("Left with the device"), handedInWords(job.accessories)),
+                                 later("condition", tr("Condition at check-in"), handedInWords(job.condition))}
                               .together(),
                           photos(records, true)});
 }
@@ -111,8 +112,8 @@ Document buildIntakeReceipt(const JobRecords& today) {
         Space(10),
         columns({kv(tr("Received"), fmtDateTime(job.createdAt)), kv(tr("Technician"), job.technician)}),
         textSection(tr("Reported problem"), job.problem),
-        textSection(tr("Left with the device"), job.accessories),
-        textSection(tr("Condition at check-in"), job.condition),
+        textSection(tr("Left with the device"), handedInWords(job.accessories)),
+        textSection(tr("Condition at check-in"), handedInWords(job.condition)),
         section(tr("Photos at check-in"), photos(records, false)),
         textSection(tr("Unlocking"), unlocking(job, today.job)),
         Column{

@@ -28,6 +28,15 @@ TEST(IntakeReceipt, ShowsASignatureAsLargeWhateverItWasGivenOn) {
     EXPECT_EQ(firstPage(), small);
 }
 
+TEST(IntakeReceipt, NamesWhatWasHandedInInTheCustomersLanguage) {
+    SampleJob sample;
+    sample.records.job.accessories = "Charger, Memory card, red strap";
+    sample.records.job.condition = "Ridser";  // chosen while the program spoke Danish
+    sample.records.customer->language = "de";
+    const QString text = textOf(JobDoc(JobDoc::intake).build(sample.records).toPdf());
+    EXPECT_EQ(missingIn(text, {"Ladegerät, Speicherkarte, red strap", "Kratzer"}), QStringList());
+}
+
 TEST(IntakeReceipt, SaysWhatIsAcceptedWithAPen) {
     SampleJob sample;
     sample.records.job.intakeTerms.clear();

@@ -1,3 +1,4 @@
+#include "rules/handed_in.h"
 #include "ui/check_in/sections.h"
 #include "ui/shared/options.h"
 
@@ -9,10 +10,6 @@ constexpr const char* problemChips[] = {TL_TEXT("Cracked screen"),   TL_TEXT("Ba
                                         TL_TEXT("Does not charge"),  TL_TEXT("Water damage"),
                                         TL_TEXT("Does not turn on"), TL_TEXT("Slow or software problem"),
                                         TL_TEXT("Data recovery")};
-constexpr const char* accessoryChips[] = {TL_TEXT("Charger"),     TL_TEXT("Cable"), TL_TEXT("Case"),  TL_TEXT("SIM card"),
-                                          TL_TEXT("Memory card"), TL_TEXT("Box"),   TL_TEXT("Stylus")};
-constexpr const char* conditionChips[] = {TL_TEXT("Scratches"),    TL_TEXT("Cracked glass"),  TL_TEXT("Dents"),
-                                          TL_TEXT("Liquid marks"), TL_TEXT("Missing screws"), TL_TEXT("Like new")};
 
 /// Chips of which any number is on. They keep the order in which they were chosen.
 View toggles(CheckInForm& form, std::span<const char* const> texts, QStringList CheckInForm::*chosen) {
@@ -66,9 +63,9 @@ View handedInSection(CheckInForm& form) {
                        Switch{tr("Received by post"), form.byPost, [&form](bool on) { form.setByPost(on); },
                               tr("Mail-in repair: it goes back by post instead of being collected.")},
                        when(form.byPost, byPost),
-                       group(tr("Left with the device"), toggles(form, accessoryChips, &CheckInForm::accessories),
+                       group(tr("Left with the device"), toggles(form, accessoryNames, &CheckInForm::accessories),
                              form.accessoriesMore, tr("Anything else (optional)")),
-                       group(tr("Condition"), toggles(form, conditionChips, &CheckInForm::condition), form.conditionMore,
+                       group(tr("Condition"), toggles(form, conditionNames, &CheckInForm::condition), form.conditionMore,
                              tr("Where? (optional)")),
                    });
 }
