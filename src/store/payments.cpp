@@ -39,7 +39,12 @@ QList<Job> refundsSince(const Job& job, DateTime start) {
 
 }  // namespace
 
-bool AppStore::isCashMethod(const QString& method) const { return isMethod(settings(), method, settings().cashMethod); }
+bool AppStore::isCashMethod(const QString& method) const {
+    const auto is = [this](const QString& known) { return [this, known](const QString& m) { return isMethod(settings(), m, known); }; };
+    if (is(settings().cashMethod)(method)) return true;
+    // What came in before the shop gave its cash another name lies in the same drawer.
+    return is("Cash")(method) && std::ranges::none_of(settings().paymentMethods, is("Cash"));
+}
 
 bool AppStore::isCreditMethod(const QString& method) const { return isMethod(settings(), method, settings().creditMethod); }
 

@@ -18,7 +18,7 @@ class Methods {
 public:
     struct Method {
         QString written, key, name;
-        bool isVoucher;
+        bool isVoucher, isCash;
     };
     explicit Methods(const AppStore& store) : m_store(store) {}
 
@@ -29,7 +29,7 @@ public:
         // "cash" and "Cash" fill one drawer.
         const auto same = std::ranges::find(std::as_const(m_methods), key, &Method::key);
         const QString name = same != m_methods.cend() ? same->name : m_store.settings().methodName(written);
-        return m_methods.emplaceBack(written, key, name, m_store.isVoucherMethod(written));
+        return m_methods.emplaceBack(written, key, name, m_store.isVoucherMethod(written), m_store.isCashMethod(written));
     }
 
 private:
@@ -76,8 +76,8 @@ DayTakings AppStore::takings(DateTime day) const {
         if (move.kind == MoneyMove::payment) ++result.paymentsCount;
         if (move.kind == MoneyMove::refund) ++result.refundsCount;
     });
-    const auto cash = std::ranges::find_if(result.byMethod, [&](const auto& taken) { return isCashMethod(taken.first); });
-    if (cash != result.byMethod.end()) result.cash = cash->second;
+    for (const auto& [method, amount] : result.byMethod)
+        if (isCashMethod(method)) result.cash += amount;
     for (const Purchase& purchase : m_data.purchases)
         if (today(purchase.date) && !purchase.method.isEmpty() && isCashMethod(purchase.method))
             result.paidOut += payable(purchase.local().gross);
@@ -118,10 +118,9 @@ std::map<DateTime, double> AppStore::uncountedCash() const {
     const DateTime today = DateTime::now().startOfDay();
     const DateTime from = std::max(std::ranges::min_element(cashUps(), {}, &CashUp::day)->day, today.dayAfter(-365));
     Methods methods(*this);
-    const QString drawer = methods.of(settings().cashMethod).name;
     std::map<DateTime, double> cash;
     const auto add = [&](DateTime at, const QString& method, double amount) {
-        if (methods.of(method).name == drawer) cash[at.startOfDay()] += amount;
+        if (methods.of(method).isCash) cash[at.startOfDay()] += amount;
     };
     eachMoneyMove(*this, from, today, [&](const MoneyMove& move) { add(move.at, move.method, move.amount); });
     for (const Purchase& purchase : m_data.purchases)

@@ -789,6 +789,13 @@ TEST_F(StoreMoney, AGiftCardPaysUntilItExpires) {
     EXPECT_TRUE(QRegularExpression("\\A[A-HJ-NP-Z2-9]{4}-[A-HJ-NP-Z2-9]{4}\\z").match(card.code).hasMatch());
     EXPECT_THROW(store->sellGiftCard("Cash", 0.004), std::invalid_argument);
 
+
+    store->updateSettings([](AppSettings& settings) {
+        settings.paymentMethods = {"Card", "Till"};
+        settings.cashMethod = "Till";
+    });
+    sell(5, "Till");
+    EXPECT_DOUBLE_EQ(store->takings(DateTime::now()).cash, 35) << "what came in under the former name is still there";
     EXPECT_THROW(store->sellGiftCard("Gift card", 50), std::invalid_argument);
 
     const QString job = jobFor(45);
