@@ -298,6 +298,14 @@ QList<CheckResult> onChecklist(QList<CheckResult> checks, QList<CheckResult> lis
     return checks.first(at) + list + checks.sliced(at);
 }
 
+int answersNotOn(const QList<CheckResult>& list, const QList<CheckResult>& checks) {
+    return int(std::ranges::count_if(checks, [&](const CheckResult& check) {
+        const bool isAnswered = check.status != CheckStatus::notTested || !check.detail.isEmpty();
+        return isAnswered && !check.automated && !check.isCustom() &&
+               std::ranges::find(list, check.key, &CheckResult::key) == list.end();
+    }));
+}
+
 QList<CheckResult> shortChecks(const QList<CheckResult>& checks, const QList<StandardList>& lists) {
     const auto isListed = [](const CheckResult& check) { return !check.automated && !check.isCustom(); };
     const qsizetype listed = std::ranges::count_if(checks, isListed);

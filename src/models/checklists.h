@@ -17,6 +17,9 @@ const QList<CheckResult>& checklistFor(DeviceType type);
 /// The list with the answers that `checks` has for it. What a scan found stands before it, all else behind.
 QList<CheckResult> onChecklist(QList<CheckResult> checks, QList<CheckResult> list);
 
+/// How many answers are lost on the way to this list.
+int answersNotOn(const QList<CheckResult>& list, const QList<CheckResult>& checks);
+
 /// The checks of a closed job in a tenth of the room: one line stands for all that passed and for what nobody tested. Earlier
 /// versions show that line and keep it, and their health score is the same.
 QList<CheckResult> shortChecks(const QList<CheckResult>& checks, const QList<StandardList>& lists = standardLists());

@@ -1,6 +1,7 @@
 #include <QSet>
 
 #include "l10n/l10n.h"
+#include "models/checklists.h"
 #include "models/money.h"
 #include "models/phone_number.h"
 #include "models/record_lists.h"
@@ -52,8 +53,15 @@ void AppStore::upsertDevice(Device device) {
         device.former = stored->former;
         device.keepFormer(*stored);
     }
-    m_data.devices.put(device);
-    changed();
+    const Device* before = this->device(device.id);
+    const bool hasOtherList = before && before->type != device.type;
+    QStringList follow;  // the jobs whose checklist was one for another type, unless answers would be lost
+    for (const Job* job : hasOtherList ? jobsOfDevice(device.id) : QList<const Job*>())
+        if (answersNotOn(checklistFor(device.type), job->checks) == 0) follow << job->id;
+    allOrNothing([&] {
+        m_data.devices.put(device);
+        for (const QString& jobId : std::as_const(follow)) reloadChecklist(jobId);
+    });
 }
 
 void AppStore::addCustomers(const QList<Customer>& customers) {

@@ -54,6 +54,20 @@ TEST_F(StoreChecklists, AnotherDeviceTypeKeepsTheResultsBothHave) {
     EXPECT_EQ(check("m.input.keyboard_all_keys"), nullptr);
 }
 
+TEST_F(StoreChecklists, FollowTheCorrectedTypeUnlessAnswersWouldBeLost) {
+    const auto becomes = [&](DeviceType type) {
+        device.type = type;
+        store->upsertDevice(device);
+        return checks().size();
+    };
+    EXPECT_EQ(becomes(DeviceType::other), checklistFor(DeviceType::other).size());
+    store->editJob(jobId, [](Job& job) { job.checks.last().status = CheckStatus::pass; });
+    EXPECT_EQ(becomes(DeviceType::phone), checklistFor(DeviceType::other).size());
+    store->setStatus(jobId, JobStatus::collected);
+    store->reloadChecklist(jobId);
+    EXPECT_EQ(checks().last().status, CheckStatus::pass) << "what was tested stays as it was";
+}
+
 TEST_F(StoreChecklists, AScanReplacesTheLastOne) {
     EXPECT_FALSE(store->latestScore(device.id));
     store->applyScan(jobId, {.platform = "Windows", .checks = {automated("a.disk", CheckStatus::fail)}});

@@ -2,6 +2,7 @@
 
 #include "diagnostics/scan_texts.h"
 #include "l10n/sentence.h"
+#include "models/checklists.h"
 #include "ui/job/job_actions.h"
 #include "ui/job/status_toggle.h"
 #include "ui/shared/common.h"
@@ -169,7 +170,7 @@ View DiagnoseTab::filters(const Job& job, const HealthReport& health) {
     const Device* device = store().device(job.deviceId);
     const QString reload =
         device ? tr("Reload {type} checklist", {{"type", inSentence(label(device->type))}}) : tr("Reload checklist");
-    const auto reloadNow = [this] { store().reloadChecklist(m_jobId); };
+    const Action reloadNow = ::isOpen(job.status) ? Action([this, reload] { reloadChecklist(reload); }) : Action();
     const auto chosenGroup = [&] { return Chip{trLabel(m_group->category), true, [this] { show(m_shown, {}); }, "close"}; };
     return Wrap{{Segmented<Shown>{m_shown, choices, [this](Shown shown) { show(shown, m_group); }},
                  when(m_group.has_value(), chosenGroup),
@@ -256,6 +257,19 @@ Flow DiagnoseTab::addCheck() {
     store().editJob(m_jobId, [&](Job& job) {
         job.checks << CheckResult{.key = "c." + newId(), .category = TL_TEXT("Custom"), .label = tested};
     });
+}
+
+Flow DiagnoseTab::reloadChecklist(QString action) {
+    const Job* job = store().job(m_jobId);
+    if (!job) co_return;
+    const Device* device = store().device(job->deviceId);
+    const int lost = answersNotOn(checklistFor(device ? device->type : DeviceType::other), job->checks);
+    const Question question{.title = action,
+                            .message = trn(lost, "1 answer is not on that list and will be deleted.",
+                                           "{n} answers are not on that list and will be deleted."),
+                            .confirmLabel = tr("Reload"),
+                            .destructive = true};
+    if (lost == 0 || co_await confirm(this, question)) store().reloadChecklist(m_jobId);
 }
 
 void DiagnoseTab::passRemaining() {

@@ -29,6 +29,7 @@ private:
     Flow addCheck();
     Flow editCheck(CheckResult check);
     Flow copySpecs();
+    Flow reloadChecklist(QString action);
     void passRemaining();
 
     const QString m_jobId;

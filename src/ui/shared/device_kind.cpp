@@ -74,12 +74,14 @@ DeviceKind::DeviceKind(const Device& device, bool isNew, TextValue& brand, TextV
 }
 
 void DeviceKind::choose(DeviceType type) {
-    DeviceOs os = m_os;
-    if (m_isNew) {  // a phone runs Android, but an iPhone that was called a watch for a moment doesn't
+    // A phone runs Android, but an iPhone that was called a watch for a moment doesn't.
+    const auto usual = [this](DeviceType type) {
         const auto known = typedModel(m_brand, m_model, type);
-        os = known && known->type == type ? known->os : defaultOs(type);
-    }
-    set(type, os);
+        return known && known->type == type ? known->os : defaultOs(type);
+    };
+    // Somebody chose the Linux on a laptop that is there already.
+    const bool follows = m_isNew || m_os == usual(m_type);
+    set(type, follows ? usual(type) : m_os);
     m_choseType = true;
 }
 
