@@ -1,5 +1,6 @@
 #include "insights/business_report.h"
 #include "l10n/l10n.h"
+#include "models/regions.h"
 #include "store/app_store.h"
 #include "store/takings.h"
 #include "util/numbers.h"
@@ -185,7 +186,8 @@ private:
 
     void addPurchase(const Purchase& purchase) {
         if (!isIn(purchase.date)) return;
-        const Totals local = inCents(purchase.local());
+        Totals local = inCents(purchase.local());
+        if (!hasVat(m_store.settings().countryCode)) local = Totals::of(true, local.gross, 0);  // the tax is a part of the cost
         addTo(m_report.purchaseTaxLines, local);
         ++m_report.purchaseCount;
         auto& costs = m_report.costsByCategory;

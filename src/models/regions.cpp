@@ -143,6 +143,8 @@ const QList<CurrencyInfo>& currencies() {
     return list;
 }
 
+bool hasVat(const QString& countryCode) { return countryCode != "US"; }
+
 const CountryPreset* presetFor(const QString& countryCode) { return withCode(countryPresets(), countryCode); }
 const CurrencyInfo* currencyInfo(const QString& currencyCode) { return withCode(currencies(), currencyCode); }
 

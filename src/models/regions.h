@@ -31,6 +31,10 @@ struct CurrencyInfo {
 const QList<CountryPreset>& countryPresets();
 const QList<CurrencyInfo>& currencies();
 
+/// Whether a shop there gets back the tax that it paid, and owes it on the margin of used devices alone. Elsewhere only
+/// whoever uses a thing pays a tax on it.
+bool hasVat(const QString& countryCode);
+
 /// Codes are compared exactly; nullptr when there is none.
 const CountryPreset* presetFor(const QString& countryCode);
 const CurrencyInfo* currencyInfo(const QString& currencyCode);

@@ -5,6 +5,7 @@
 #include "models/format.h"
 #include "models/money.h"
 #include "models/record_lists.h"
+#include "models/regions.h"
 #include "store/app_store.h"
 #include "util/numbers.h"
 #include "util/text_key.h"
@@ -359,7 +360,7 @@ std::optional<Purchase> AppStore::receiveOrder(QString orderId, const std::map<i
     if (const Purchase* received = purchases().find(purchase.id)) return *received;
     purchase.supplier = order.supplier;
     purchase.by = actor();
-    purchase.taxRate = settings().taxRate;
+    purchase.taxRate = hasVat(settings().countryCode) ? settings().taxRate : 0;
     purchase.amountsIncludeTax = false;
     purchase.reference = reference.isEmpty() ? order.number : reference;
     purchase.notes = tr("Received on order {number}", {{"number", order.number}});

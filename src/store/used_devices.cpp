@@ -3,6 +3,7 @@
 #include "l10n/l10n.h"
 #include "models/format.h"
 #include "models/record_lists.h"
+#include "models/regions.h"
 #include "store/app_store.h"
 #include "store/customer_lines.h"
 #include "util/text_key.h"
@@ -77,7 +78,7 @@ Sale AppStore::sellUsedDevice(QString usedDeviceId, const QString& method, doubl
     line.unitCost = stored->price;
     Sale sale;
     allOrNothing([&] {
-        sale = createSale({line}, method, {}, true, {}, saleId);
+        sale = createSale({line}, method, {}, hasVat(settings().countryCode), {}, saleId);
         changeRecord(m_data.usedDevices, usedDeviceId, [&](UsedDevice& used) {
             used.saleId = sale.id;
             used.soldPrice = sale.totals().gross;

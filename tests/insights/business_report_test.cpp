@@ -194,6 +194,18 @@ TEST_F(Report, whatIsTakenBackLeavesNothing) {
     EXPECT_NEAR(after.gross(), -18.03, kCent);
 }
 
+TEST_F(Report, inAmericaTheTaxOnPurchasesIsACost) {
+    const double sold = report().tax(), spent = report().purchasesNet() + report().purchaseTax();
+    store->updateSettings([](AppSettings& shop) { shop.countryCode = "US"; });
+    EXPECT_NEAR(report().purchasesNet(), spent, kCent);
+    EXPECT_NEAR(report().taxToPay(), sold + report().marginSchemeVat, kCent);
+    store->upsertDevice({.id = "used", .customerId = "anna", .model = "Pocket 5"});
+    const UsedDevice used = store->buyInDevice("used", "Passport", "Cash", "anna", 0, 100);
+    store->sellUsedDevice(used.id, "Card", 120);
+    EXPECT_FALSE(store->sales().last().marginScheme);
+    EXPECT_GT(store->sales().last().totals().tax, 0);
+}
+
 TEST(BusinessReport, knowsTheStandardPeriods) {
     const DateTime now = DateTime::local(2026, 1, 31, 23);
     const std::tuple<ReportPeriod, DateTime, DateTime> periods[] = {

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "models/regions.h"
 #include "ui/shared/shop.h"
 #include "util/numbers.h"
 
@@ -10,7 +11,7 @@ namespace {
 
 Purchase blankPurchase() {
     Purchase purchase;
-    purchase.taxRate = store().settings().taxRate;
+    if (hasVat(store().settings().countryCode)) purchase.taxRate = store().settings().taxRate;
     return purchase;
 }
 

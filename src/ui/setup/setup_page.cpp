@@ -2,6 +2,7 @@
 
 #include <QDir>
 
+#include "l10n/sentence.h"
 #include "link/shop_link.h"
 #include "models/format.h"
 #include "store/demo_data.h"
@@ -145,14 +146,13 @@ View SetupPage::requiredInputs() {
                      .error = m_tried && !m_country ? tr("Choose a country") : QString()},
         when(m_country,
              [this] {
-                 const auto untaxed = [this] {
-                     return dim(tr("If you don't charge {tax}, set its rate to 0 in Settings, under Money.",
-                                   {{"tax", m_country->taxLabel()}}))
-                         .pad(14, 0, 14, 0);
-                 };
+                 const TextValues tax{{"tax", inSentence(m_country->taxLabel())}};
+                 const QString rate =
+                     m_country->taxRate > 0 ? tr("If you don't charge {tax}, set its rate to 0 in Settings, under Money.", tax)
+                                            : tr("The rate of your {tax} is still to be set, in Settings, under Money.", tax);
                  return Column{{Panel{Row{{Icon{"payments", 20, color::accentSoft}, Text{formatsOf(*m_country)}.expand()}, 12},
                                       {14, 12, 14, 12}},
-                                when(m_country->taxRate > 0, untaxed)},
+                                dim(rate).pad(14, 0, 14, 0)},
                                6};
              }),
         Picker<QString>{tr("App language"), m_language, languageOptions(tr("Automatic ({language})", {{"language", usual}})),

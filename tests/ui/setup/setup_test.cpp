@@ -93,6 +93,10 @@ TEST_F(SetupTest, asksForAPaymentByPhoneOnlyWhereThereIsOne) {
     drive::show(british);
     EXPECT_FALSE(drive::shows(british, "Mobile payment number"));
     drive::grab(british, "setup_british");
+    store->saveQuietly([](AppSettings& s) { s.countryCode = "US"; });
+    SetupPage american;
+    drive::show(american);
+    EXPECT_TRUE(drive::shows(american, "The rate of your sales tax is still to be set, in Settings, under Money."));
 }
 
 TEST_F(SetupTest, aShopComesBackOnItsNewComputer) {
