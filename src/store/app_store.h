@@ -209,6 +209,7 @@ public:
     // ── People and rights ───────────────────────────────────────────────────────────
     QString signedIn() const { return m_signedIn; }  ///< empty: nobody
     QString actor() const;                           ///< who counts as doing what is done now
+    bool isDoerKnown() const;  ///< else what is done now is nobody's in the logs: where people have PINs, only these tell
     void log(const QString& text);
     bool lockEnabled() const;
     bool locked() const { return lockEnabled() && m_signedIn.isEmpty(); }
@@ -280,7 +281,7 @@ public:
     bool insertLine(QString jobId, LineItem line, int index);  ///< also undoes removeLine
     std::optional<LineItem> addItemToJob(QString jobId, QString itemId);
     void addCallout(QString jobId, bool callout, double distance);
-    bool isDiscount(const Job& job, const LineItem& line) const;  ///< below the price list
+    bool isDiscount(const Job& job, const LineItem& line) const;  ///< below the price list, or below nothing
     double priceForJob(const Job& job, double price) const;       ///< a price of the shop in the job's tax mode
     void markQuoteSent(QString jobId);
     /// The customer said yes to the quote that was sent, or to the amount that they were asked about.
@@ -584,6 +585,8 @@ private:
     void dropUnlock(Job& job);
     void noteUnsigned(Job& job, const Job& before);  ///< what no longer is as the customer signed it
     void noteFall(Job& job, double from);            ///< of the total, which somebody was told or worked for
+    void noteLinesAfterwards(Job& job, const Job& before);  ///< changed once the device has left
+    void noteTechnician(Job& job);
     std::function<bool(const Job&)> jobsAround(const QString& customerId) const;  ///< in their name, or on their devices
     void cancelVisits(const QString& customerId);
     void forgetName(const Customer& customer, const QString& name, const QSet<QString>& jobIds);

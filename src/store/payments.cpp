@@ -5,12 +5,18 @@
 #include "models/format.h"
 #include "models/money.h"
 #include "store/app_store.h"
+#include "util/joined.h"
 #include "util/numbers.h"
 
 namespace {
 
 bool isMethod(const AppSettings& settings, const QString& method, const QString& known) {
     return settings.methodKey(method) == settings.methodKey(known);
+}
+
+/// What a log says of a payment, with its day where that is another one.
+QString withDay(const QString& text, const Payment& payment) {
+    return joined({text, sameDay(payment.at, DateTime::now()) ? QString() : fmtDate(payment.at)});
 }
 
 bool isHandedOver(const Job& job, const std::optional<Payment>& payment) {
@@ -89,8 +95,9 @@ void AppStore::book(Job& job, const Payment& payment) {
     job.payments << payment;
     if (const DateTime now = DateTime::now(); !sameDay(payment.at, now)) job.payments.last().bookedAt = now;
     const TextValues values{{"amount", fmtMoney(payment.amount)}, {"method", settings().methodLabel(payment.method)}};
-    addSystemNote(job, payment.method.isEmpty() ? tr("Payment received: {amount}", values)
-                                                : tr("Payment received: {amount} ({method})", values));
+    addSystemNote(job, withDay(payment.method.isEmpty() ? tr("Payment received: {amount}", values)
+                                                        : tr("Payment received: {amount} ({method})", values),
+                               payment));
 }
 
 void AppStore::addPayment(QString jobId, Payment payment, std::optional<double> owed) {
@@ -135,8 +142,8 @@ void AppStore::removePayment(QString jobId, QString paymentId) {
     editJob(jobId, [&](Job& job) {
         job.payments.removeOne(payment);
         const QString amount = fmtMoney(payment.amount);
-        log(tr("Payment of {amount} removed from {job}", {{"amount", amount}, {"job", job.number}}));
-        addSystemNote(job, tr("Payment of {amount} removed", {{"amount", amount}}));
+        log(withDay(tr("Payment of {amount} removed from {job}", {{"amount", amount}, {"job", job.number}}), payment));
+        addSystemNote(job, withDay(tr("Payment of {amount} removed", {{"amount", amount}}), payment));
     });
 }
 

@@ -20,6 +20,11 @@ DateTime::Duration waitAfterRecovery(int failures) { return seconds(30) * std::m
 
 QString AppStore::actor() const { return m_signedIn.isEmpty() ? settings().defaultTechnician : m_signedIn; }
 
+bool AppStore::isDoerKnown() const {
+    const auto hasPin = [](const auto& entry) { return !entry.second.pinHash.isEmpty(); };
+    return !m_signedIn.isEmpty() || std::ranges::none_of(settings().staff, hasPin);
+}
+
 void AppStore::log(const QString& text) {
     // A line is known by its time, also on other PCs: no two may have the same.
     DateTime at = DateTime::now();
@@ -33,7 +38,7 @@ void AppStore::log(const QString& text) {
                 isTaken = true;
             }
     }
-    m_data.activity.append({.at = at, .user = actor(), .text = text});
+    m_data.activity.append({.at = at, .user = isDoerKnown() ? actor() : QString(), .text = text});
     while (m_data.activity.size() > kActivityLines) m_data.activity.removeAt(0);
 }
 

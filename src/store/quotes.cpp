@@ -9,6 +9,8 @@
 
 namespace {
 
+double worthOf(const LineItem& line) { return line.qty * line.unitPrice; }
+
 LineItem serviceLine(const QString& description, double qty, double unitPrice) {
     return {.description = description, .qty = qty, .unitPrice = unitPrice, .isPart = false};
 }
@@ -23,7 +25,7 @@ double AppStore::priceForJob(const Job& job, double price) const {
 
 bool AppStore::isDiscount(const Job& job, const LineItem& line) const {
     const PriceItem* item = this->item(line.itemId);
-    return item && isDiscounted(line, *item, priceForJob(job, item->price));
+    return isOwed(-worthOf(line)) || (item && isDiscounted(line, *item, priceForJob(job, item->price)));
 }
 
 bool AppStore::editLines(const QString& jobId, const std::function<void(Job&)>& edit) {
@@ -46,7 +48,8 @@ bool AppStore::changeLine(QString jobId, LineItem before, LineItem after) {
     const qsizetype at = job ? job->lineItems.indexOf(before) : -1;
     if (at < 0 || job->linesFrozen()) return false;
     const bool isLess = after.qty < before.qty && after.qty < 1;
-    const bool isCheaper = after.itemId != before.itemId || after.unitPrice < before.unitPrice || isLess;
+    const bool takesMoreOff = worthOf(after) < std::min(worthOf(before), 0.0);
+    const bool isCheaper = after.itemId != before.itemId || after.unitPrice < before.unitPrice || isLess || takesMoreOff;
     if (isCheaper && isDiscount(*job, after)) require(Permission::discounts);
     return editLines(jobId, [&](Job& job) { job.lineItems[at] = after; });
 }

@@ -79,6 +79,8 @@ TEST_F(StoreJobs, ADeviceComesBackUnderWarranty) {
     EXPECT_FALSE(store->warrantyJobFor(phone.id)) << "the customer got the money back";
     store->issueInvoice(first);
     EXPECT_TRUE(store->warrantyJobFor(phone.id)) << "billed again";
+    store->creditJob(first, {.amount = 99, .reason = "Goodwill"});
+    EXPECT_TRUE(store->warrantyJobFor(phone.id)) << "the repair stays in the device";
 
     // Two devices without a serial number are two.
     const Device unnamed{.customerId = "other"}, another{.customerId = "other"};

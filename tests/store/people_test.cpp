@@ -57,6 +57,19 @@ TEST_F(StorePeople, WhatSomebodyDoesStandsInTheirName) {
     EXPECT_EQ(QStringList({sale.seller, note.by, closed.by}), QStringList(3, "Ada"));
 }
 
+TEST_F(StorePeople, NobodyStandsForWhatIsDoneWithoutThem) {
+    const auto lastDoer = [&] { return store->activity().last().user; };
+    store->log("Before there were PINs");
+    EXPECT_EQ(lastDoer(), "Ben");
+    await(store->setPin("Ada", "1111"));
+    const QString job = store->createJob({}, {}, "Broken").id;
+    EXPECT_EQ(lastDoer(), "");
+    EXPECT_EQ(store->job(job)->notes.last().author, "");
+    store->updateSettings([](AppSettings& s) { s.staffLock = false; });  // with the recovery code
+    store->log("PIN lock turned off");
+    EXPECT_EQ(lastDoer(), "");
+}
+
 TEST_F(StorePeople, WrongPinsMakeOneWaitLongerAndLonger) {
     await(store->setPin("Ada", "1111"));
     const int waits[] = {0, 0, 2, 4, 8, 16, 32, 64, 128, 256, 300, 300};

@@ -100,6 +100,8 @@ TEST_F(StoreRights, EveryOperationAsksForItsRight) {
         {"add a discounted line", {discounts}, [&] { store->addLine(open, battery(99)); }},
         {"discount a line", {discounts}, [&] { store->changeLine(open, battery(100), battery(99)); }},
         {"bill a hundredth of a part", {discounts}, [&] { store->changeLine(open, battery(100), battery(100, 0.01)); }},
+        {"take something off a job", {discounts}, [&] { store->addLine(open, {.qty = 1, .unitPrice = -50}); }},
+        {"take more off", {discounts}, [&] { store->changeLine(open, battery(100), battery(100, -2)); }},
         {"delete a photo that was signed for", {delete_}, [&] { store->removePhoto(other, "crack.jpg"); }},
         {"delete another's note when it is signed", {delete_}, [&] { store->removeNote(other, store->job(other)->notes[0]); }},
         {"credit a job", {refunds}, [&] { store->creditJob(billed, credit()); }},
