@@ -22,7 +22,7 @@ bool MainSync::isRestored() const {
 
 void MainSync::bringBack() {
     if (!dataMissing() && !isRestored()) return;
-    if (m_store.hasDemoData()) m_store.removeDemoData();
+    if (m_store.hasDemoData()) m_store.dropDemoData();
     const ShopData found = m_store.data();
     if (const qint64 shared = lastSharedWith(found); shared > 0)
         if (const QList<RecordEdit> edits = editsSince(shared, found); !edits.isEmpty())

@@ -508,7 +508,8 @@ public:
     /// For the shop network, which changes records as other PCs did; it ends with changed(), too.
     void editRecords(const std::function<void(ShopData&)>& edit);
     // The sample shop is added by loadDemoData (store/demo_data.h).
-    void removeDemoData();  ///< leaves what the user added, even to a sample customer
+    void removeDemoData();  ///< leaves what the user added, even to a sample customer, and what became real
+    void dropDemoData();    ///< the same for the shop network, which nobody asked to
     bool hasDemoData() const;
     /// Whether there is a record that is not of the sample shop.
     template <class T>

@@ -62,6 +62,11 @@ bool AppStore::hasDemoData() const {
 }
 
 void AppStore::removeDemoData() {
+    require(Permission::delete_);
+    dropDemoData();
+}
+
+void AppStore::dropDemoData() {
     whileHolding([](FolderGuard*) {});
     removeSamples();
     log(tr("Sample data removed"));
@@ -72,12 +77,19 @@ void AppStore::removeSamples() {
     const ShopData before = m_data;
     const QSet<QString> samples(settings().demoIds.begin(), settings().demoIds.end());
     const auto isSample = [&](const auto& record) { return samples.contains(record.id); };
+    // A sample job on which somebody worked for a customer or on a device of the shop's own is real, too.
+    const auto isOwn = [&](const auto* client) { return client && (!isSample(*client) || !isUntouched(*client)); };
+    const auto isSampleJob = [&](const Job& job) {
+        const Device* device = this->device(job.deviceId);
+        const bool isWorkedOn = !device || job.updatedAt > device->createdAt;
+        return isSample(job) && !(isWorkedOn && (isOwn(customer(job.customerId)) || isOwn(device)));
+    };
 
     removeRecords(m_data.sales, isSample);
     removeRecords(m_data.purchases, isSample);
     m_data.orders.removeIf(isSample);
     m_data.todayNotes.removeIf(isSample);
-    removeJobs(isSample);
+    removeJobs(isSampleJob);
 
     // What was tried on them: invoices for several jobs, and the close of a day.
     if (!samples.isEmpty()) {

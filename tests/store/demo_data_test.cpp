@@ -97,6 +97,22 @@ TEST_F(DemoData, AClientWhomTheShopMadeItsOwnStays) {
     EXPECT_EQ(store->devices().size(), 1);
 }
 
+TEST_F(DemoData, ARepairOfWhichTheShopMadeARealOneStays) {
+    setNow(DateTime::local(2026, 3, 2, 9));
+    loadDemoData(*store);
+    passTime(std::chrono::hours(1));
+    const Job job = store->jobs().at(2);
+    Customer real = *store->customer(job.customerId);
+    real.name = "Ada Real";
+    store->upsertCustomer(real);
+    store->handOver(job.id, paying(job.total(store->settings()), "Card"));
+    store->removeDemoData();
+    ASSERT_EQ(store->jobs().size(), 1);
+    EXPECT_EQ(store->job(job.id)->payments.size(), 1);
+    EXPECT_TRUE(store->customer(job.customerId) && store->device(job.deviceId));
+    EXPECT_GT(store->settings().nextInvoiceNumber, 1) << "its invoice is out";
+}
+
 TEST_F(DemoData, WhoExploresThemBeginsAsIfTheyHadNeverBeen) {
     store->updateSettings([](AppSettings& s) { s.defaultTechnician = "Mia"; });
     const ShopData before = store->data();

@@ -117,6 +117,7 @@ TEST_F(StoreRights, EveryOperationAsksForItsRight) {
         {"delete a purchase", {delete_}, [&] { store->deletePurchase("purchase"); }},
         {"delete an order", {delete_}, [&] { store->deleteOrder(order.id); }},
         {"delete a schematic", {delete_}, [&] { store->deleteManual(manual); }},
+        {"remove the samples", {delete_}, [&] { store->removeDemoData(); }},
         {"delete hours", {delete_}, [&] { store->deleteTimeEntry(hours); }},
         {"issue an invoice", {invoices}, [&] { store->issueInvoice(open); }},
         {"issue a combined invoice",

@@ -2,6 +2,7 @@
 
 #include "store/demo_data.h"
 #include "ui/shared/shop.h"
+#include "ui/shared/staff_lock.h"
 
 namespace ui {
 
@@ -12,10 +13,11 @@ void addSamples(QWidget* from) {
 }
 
 Task<> removeSamples(Caller from) {
+    if (!allowed(from, Permission::delete_)) co_return;
     const Question question{
         .title = tr("Remove the sample data?"),
-        .message = tr("The sample customers, devices, jobs, sales and prices are removed, also sample jobs that you worked on. "
-                      "What else you entered, changed or used stays."),
+        .message = tr("The sample customers, devices, jobs, sales and prices are removed, also sample jobs that you tried out. "
+                      "Jobs for your own customers and devices stay, and so does what you entered, changed or used."),
         .confirmLabel = tr("Remove"),
         .destructive = true};
     if (!co_await confirm(from, question)) co_return;
