@@ -27,10 +27,12 @@ try() { # name libraries test options...
     read -r -u 3 -t 20 number
     export DISPLAY=:$number
     tools/wine.sh wineboot  # needs what is then taken away
+    # No window manager is there, for which each window would wait two seconds when it closes.
+    tools/wine.sh reg add 'HKCU\Software\Wine\X11 Driver' /v Managed /d N /f > /dev/null
     WINEDLLOVERRIDES=$2 timeout 400 tools/wine.sh $programs/tests/"$3" --gtest_brief=1 "${@:4}"
 }
 (try new "mf,mfplat,mfreadwrite,evr=" test_windows.exe) & tries=$!
-(try cameras "" test_windows.exe) & tries+=" $!"
+(try cameras "" test_windows.exe --gtest_filter=-Printing.*) & tries+=" $!"
 # What is typed on every page, and what fails there, in a program that is linked like the shops' own.
 (try pages "" test_ui_hand.exe --gtest_filter='EveryPage.keeps*:EveryFailure.*') & tries+=" $!"
 failed=0

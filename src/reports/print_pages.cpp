@@ -17,6 +17,11 @@
 #include "models/settings.h"
 #include "reports/papers.h"
 
+#ifdef Q_OS_WIN
+#include <windows.h>
+#include <winspool.h>
+#endif
+
 using page::Paper;
 
 namespace {
@@ -132,6 +137,21 @@ QImage Sheets::inDots(int sheet, int resolution) const {
     image.reinterpretAsFormat(QImage::Format_RGB32);
     return image;
 }
+
+#ifdef Q_OS_WIN
+bool asksForFileName(const QPrinter& printer) {
+    HANDLE handle = nullptr;
+    if (!OpenPrinterW(const_cast<wchar_t*>(qUtf16Printable(printer.printerName())), &handle, nullptr)) return false;
+    alignas(PRINTER_INFO_5W) BYTE told[4096];
+    DWORD size = 0;
+    const bool isTold = GetPrinterW(handle, 5, told, sizeof told, &size);
+    ClosePrinter(handle);
+    const QString port = isTold ? QString::fromWCharArray(reinterpret_cast<PRINTER_INFO_5W*>(told)->pPortName) : QString();
+    return port == "FILE:" || port == "PORTPROMPT:";
+}
+#else
+bool asksForFileName(const QPrinter&) { return false; }
+#endif
 
 QCoro::Task<bool> printPages(QPrinter& printer, FinishedDocument document) {
     constexpr int sliceMs = 40;

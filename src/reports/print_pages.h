@@ -30,5 +30,8 @@ private:
     page::Document m_pages;
 };
 
+/// Whether the printer itself asks for a file's name when it gets something, as "Microsoft Print to PDF" does.
+bool asksForFileName(const QPrinter& printer);
+
 /// Prints in slices, so that the program goes on meanwhile. False when the printer takes nothing.
 QCoro::Task<bool> printPages(QPrinter& printer, FinishedDocument document);

@@ -151,24 +151,26 @@ void PrintPreview::choosePrinter() {
     auto* choice = new QPrintDialog(&m_printer, this);
     choice->setAttribute(Qt::WA_DeleteOnClose);
     choice->setMinMax(1, Sheets(m_document, paperOf(m_printer)).count());
-    // Once this dialog is done: a printer that asks for a file's name lets Qt delete it meanwhile, on which it still stands.
-    const auto chosen = [this, before = m_printer.printerName()] {
-        if (m_printer.printerName() != before) preparePrinter(m_printer, m_document.paper);
-        print();
-    };
-    connect(choice, qOverload<>(&QDialog::accepted), this, chosen, Qt::QueuedConnection);
+    connect(choice, qOverload<>(&QDialog::accepted), this, [this, before = m_printer.printerName()] {
+        m_isPrinting = true;
+        const auto begin = [this, before] {
+            if (m_printer.printerName() != before) preparePrinter(m_printer, m_document.paper);
+            print();
+        };
+        // Not from within the choice: where the printer asks for a file's name, Qt deletes it meanwhile.
+        QMetaObject::invokeMethod(this, begin, Qt::QueuedConnection);
+    });
     choice->open();
 }
 
 QCoro::Task<> PrintPreview::print() {
-    m_isPrinting = true;
     m_buttons->setEnabled(false);
     m_note->clear();
     const bool isPrinted = co_await printPages(m_printer, m_document);
     m_isPrinting = false;
     m_buttons->setEnabled(true);
     if (isPrinted) co_return accept();
-    tellFailure();
+    if (!asksForFileName(m_printer)) tellFailure();  // else the user thought better of it
 }
 
 void PrintPreview::tellFailure() {
