@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "l10n/l10n.h"
+#include "models/customer.h"
 #include "models/money.h"
 #include "models/settings.h"
 
@@ -134,9 +135,11 @@ bool Job::isDearer(const AppSettings& settings) const {
     return approved && approvedTotal && isRepairing() && invoiceNumber.isEmpty() && isOwed(total(settings) - *approvedTotal);
 }
 
+std::optional<DateTime> Job::receiptAt() const { return intakeSignedAt ? intakeSignedAt : receiptPrintedAt; }
+
 bool Job::isReceiptCurrent() const {
     const auto words = [](const Job& job) { return std::tie(job.problem, job.accessories, job.condition); };
-    return intakeSignedAt && words(*this) == words(asOf(*intakeSignedAt));
+    return receiptAt() && words(*this) == words(asOf(*receiptAt()));
 }
 
 bool Job::isQuoteCurrent() const {

@@ -40,6 +40,7 @@ struct Job {
 
     QString intakeSignature;  ///< media file name
     std::optional<DateTime> intakeSignedAt;
+    std::optional<DateTime> receiptPrintedAt;  ///< the repair receipt, first, to be signed by hand
     QString collectionSignature;  ///< media file name
     std::optional<DateTime> collectionSignedAt;
 
@@ -48,8 +49,10 @@ struct Job {
     QString invoiceNumber;         ///< empty until invoiced
     std::optional<DateTime> invoiceDate;
     int dueDays = 14;
-    std::optional<DateTime> correctedAt;  ///< since when the invoice names the customer as they are called by then
-    std::optional<DateTime> remindedAt;   ///< of the payment, last
+    std::optional<DateTime> correctedAt;      ///< the customer's name on the invoice
+    std::optional<DateTime> shopCorrectedAt;  ///< and the shop's
+    std::optional<DateTime> remindedAt;         ///< of the payment, last
+    std::optional<DateTime> collectRemindedAt;  ///< that the device waits, last
     QList<Payment> payments;
 
     // The European repair information form.
@@ -123,7 +126,8 @@ struct Job {
     bool waitsForCustomer() const;  ///< for that or for anything else
     bool isDearer(const AppSettings& settings) const;  ///< than what the customer said yes to
     /// What was sent or given still says what is offered. Another content makes another paper, with a day of its own.
-    bool isReceiptCurrent() const;  ///< the one that the customer signed when the device came in
+    std::optional<DateTime> receiptAt() const;  ///< when the customer signed for the check-in, on the screen or on paper
+    bool isReceiptCurrent() const;              ///< the receipt that they signed then
     bool isQuoteCurrent() const;
     bool isFormCurrent() const;
     double quotedTotal(const AppSettings& settings) const;  ///< of the quote that was sent; else what it comes to now

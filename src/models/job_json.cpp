@@ -36,13 +36,15 @@ struct Codec<Job> {
         field("condition", &Job::condition, KeepsBoth | Mentions | OnReceipt), field("photos", &Job::photos, Media | Personal),
         field("readings", &Job::readings, OmitDefault), field("boardNotes", &Job::boardNotes, OmitDefault),
         field("intakeSignature", &Job::intakeSignature, NullEmpty | Media | Personal),
-        field("intakeSignedAt", &Job::intakeSignedAt),
+        field("intakeSignedAt", &Job::intakeSignedAt), field("receiptPrintedAt", &Job::receiptPrintedAt, OmitDefault),
         field("collectionSignature", &Job::collectionSignature, NullEmpty | Media | Personal),
         field("collectionSignedAt", &Job::collectionSignedAt), field("quoteSentAt", &Job::quoteSentAt, Answer),
         field("quoteDays", &Job::quoteDays, OmitDefault | Answer),
         field("invoiceNumber", &Job::invoiceNumber, NullEmpty | Billed), field("invoiceDate", &Job::invoiceDate, Billed),
         field("dueDays", &Job::dueDays, Billed), field("correctedAt", &Job::correctedAt, OmitDefault),
-        field("remindedAt", &Job::remindedAt, OmitDefault), field("payments", &Job::payments, Mentions),
+        field("shopCorrectedAt", &Job::shopCorrectedAt, OmitDefault),
+        field("remindedAt", &Job::remindedAt, OmitDefault), field("collectRemindedAt", &Job::collectRemindedAt, OmitDefault),
+        field("payments", &Job::payments, Mentions),
         field("formDays", &Job::formDays, OnForm), field("formReplacement", &Job::formReplacement, OnForm),
         field("formReplacementCost", &Job::formReplacementCost, OnForm), field("formAncillary", &Job::formAncillary, OnForm),
         field("formValidityDays", &Job::formValidityDays, OnForm), field("formIssuedAt", &Job::formIssuedAt, Answer),
@@ -90,7 +92,7 @@ void Job::keepFormer(const Job& before) {
         const auto add = [&](std::optional<DateTime> at, unsigned shows) {
             if (at) papers << Paper{*at, shows};
         };
-        add(job.intakeSignedAt, OnReceipt);
+        add(job.receiptAt(), OnReceipt);
         add(job.quoteSentAt, OnQuote);
         add(job.formIssuedAt, OnForm);
         add(job.invoiceDate, OnInvoice);

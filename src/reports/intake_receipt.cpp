@@ -19,7 +19,7 @@ Block photos(const JobRecords& records, bool later) {
     int taken = 0;
     for (const JobPhoto& photo : records.job.photos) {
         if (!photo.caption.isEmpty()) continue;  // a picture from the bench says what it shows
-        if (later != (records.job.intakeSignedAt && photo.at > *records.job.intakeSignedAt)) continue;
+        if (later != (records.job.receiptAt() && photo.at > *records.job.receiptAt())) continue;
         if (++taken > kMostPhotos) break;
         const QImage picture = media(records.shop, photo.file, kPhotoSize, Fit::Cover);
         if (!picture.isNull())
@@ -78,9 +78,9 @@ Block signatures(const JobRecords& records) {
 /// What was written or photographed after the customer had signed.
 Block changedLater(const JobRecords& records) {
     const Job& job = records.job;
-    if (!job.intakeSignedAt) return {};
+    if (!job.receiptAt()) return {};
     const auto later = [&](std::string_view field, const QString& title, const QString& text) {
-        const auto at = job.changedSince(*job.intakeSignedAt, field);
+        const auto at = job.changedSince(*job.receiptAt(), field);
         if (!at) return Block();
         return Block(Column{Text(fmtDate(*at) + "  ·  " + labelled(title, text.trimmed().isEmpty() ? "–" : text)), Space(3)});
     };
@@ -95,11 +95,11 @@ Block changedLater(const JobRecords& records) {
 }  // namespace
 
 Document buildIntakeReceipt(const JobRecords& today) {
-    const JobRecords records = today.job.intakeSignedAt ? today.asOf(*today.job.intakeSignedAt) : today;
+    const JobRecords records = today.job.receiptAt() ? today.asOf(*today.job.receiptAt()) : today;
     const Job& job = records.job;
     const AppSettings& settings = records.shop.settings;
-    // One that was signed by hand was printed when the device came in.
-    const AppSettings asSigned = job.intakeSignedAt ? settings : settings.asOf(job.createdAt);
+    // Earlier versions didn't note when one was printed that was signed by hand: when the device came in.
+    const AppSettings asSigned = job.receiptAt() ? settings : settings.asOf(job.createdAt);
     const Block code =
         Column{QrCode(job.number, 70), Space(3), Text(job.number, {.size = 7, .color = color::muted, .align = Align::Center})};
 

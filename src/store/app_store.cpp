@@ -112,6 +112,7 @@ void AppStore::noteMessage(QString jobId, MessageKind kind, const QString& chann
     editJob(jobId, [&](Job& job) {
         addSystemNote(job, tr("Message to customer ({channel}): {what}", {{"channel", channel}, {"what", label(kind)}}));
         if (kind == MessageKind::reminder) job.remindedAt = DateTime::now();
+        if (kind == MessageKind::collect) job.collectRemindedAt = DateTime::now();
     });
     if (kind == MessageKind::quote) markQuoteSent(jobId);
 }

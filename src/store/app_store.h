@@ -264,6 +264,7 @@ public:
     std::optional<NoteEntry> removeNote(QString jobId, NoteEntry note);  ///< returns that line, if any
     bool mayRemoveFrom(const Job& job) const;
     bool isOwnNote(const Job& job, const NoteEntry& note) const;
+    void noteReceiptPrinted(QString jobId);  ///< signed by hand, it goes on saying what it said
     /// At check-in with the terms that the customer accepts by it; none: they are noted already.
     QCoro::Task<> setSignature(QString jobId, QByteArray png, bool forCollection, std::optional<QStringList> terms = {});
     void addReading(QString jobId, BoardReading reading);

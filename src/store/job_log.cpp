@@ -66,6 +66,12 @@ std::optional<NoteEntry> AppStore::removeNote(QString jobId, NoteEntry note) {
     return line;
 }
 
+void AppStore::noteReceiptPrinted(QString jobId) {
+    const Job* stored = job(jobId);
+    if (!stored || stored->receiptAt() || stored->byPost || readOnly()) return;
+    editJob(jobId, [](Job& job) { job.receiptPrintedAt = DateTime::now(); });
+}
+
 QCoro::Task<> AppStore::setSignature(QString jobId, QByteArray png, bool forCollection, std::optional<QStringList> terms) {
     const auto keep = [=, this](const QString& file) {
         return editJob(jobId, [&](Job& job) {

@@ -17,7 +17,8 @@ bool isPriceKnown(const Job& job) {
 }
 
 std::optional<DateTime> newPaper(const Job& job, const Job& before) {
-    for (const auto paper : {&Job::intakeSignedAt, &Job::quoteSentAt, &Job::formIssuedAt, &Job::invoiceDate, &Job::correctedAt})
+    for (const auto paper : {&Job::intakeSignedAt, &Job::receiptPrintedAt, &Job::quoteSentAt, &Job::formIssuedAt,
+                             &Job::invoiceDate, &Job::correctedAt})
         if (job.*paper != before.*paper && job.*paper) return job.*paper;
     return {};
 }
@@ -98,8 +99,8 @@ bool AppStore::editJob(QString jobId, const std::function<void(Job&)>& edit) {
 }
 
 void AppStore::noteUnsigned(Job& job, const Job& before) {
-    if (!before.intakeSignedAt || job.intakeSignedAt != before.intakeSignedAt) return;
-    const Job asSigned = before.asOf(*before.intakeSignedAt);
+    if (!before.receiptAt() || job.receiptAt() != before.receiptAt()) return;
+    const Job asSigned = before.asOf(*before.receiptAt());
     const std::pair<QString Job::*, const char*> texts[] = {{&Job::problem, TL_TEXT("Reported problem")},
                                                             {&Job::accessories, TL_TEXT("Left with the device")},
                                                             {&Job::condition, TL_TEXT("Condition at check-in")}};
@@ -151,7 +152,10 @@ void AppStore::moveOn(Job& job, JobStatus status) {
     if (status == JobStatus::collected) job.completedAt = DateTime::now();
     job.cancelledAt = status == JobStatus::cancelled ? std::optional(DateTime::now()) : std::nullopt;
     if (status == JobStatus::ready) job.readyAt = DateTime::now();
-    if (status < JobStatus::ready) job.readyAt.reset();
+    if (status < JobStatus::ready) {
+        job.readyAt.reset();
+        job.collectRemindedAt.reset();
+    }
     if (status == JobStatus::awaitingApproval) {
         job.approved = false;
         job.approvedTotal.reset();

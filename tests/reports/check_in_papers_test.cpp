@@ -48,6 +48,22 @@ TEST(IntakeReceipt, SaysWhatIsAcceptedWithAPen) {
     EXPECT_EQ(missingIn(text(), {"ACCEPTS", "Customer signature"}).size(), 2) << "nobody is there to sign";
 }
 
+TEST(IntakeReceipt, GoesOnSayingWhatWasSignedByHand) {
+    SampleJob sample;
+    Job& job = sample.records.job;
+    job.intakeSignature.clear();
+    job.intakeSignedAt.reset();
+    job.condition = "No scratches";
+    job.receiptPrintedAt = DateTime::local(2026, 3, 5, 9, 45);
+    const Job printed = job;
+    job.condition = "Deep scratches";
+    job.keepFormer(printed);
+    const QString text = textOf(JobDoc(JobDoc::intake).build(sample.records).toPdf());
+    const qsizetype later = text.indexOf("CHANGED AFTER THE SIGNATURE");
+    EXPECT_LT(text.indexOf("No scratches"), later) << text.toStdString();
+    EXPECT_GT(text.indexOf("Deep scratches"), later);
+}
+
 TEST(JobLabel, ShowsLongNumbersWhole) {
     SampleJob sample;
     for (const LabelSize size : valuesOf<LabelSize>()) {

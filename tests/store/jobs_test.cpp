@@ -165,6 +165,41 @@ TEST_F(StoreJobs, ALowerTotalLeavesOneLineOnceItsPriceIsKnown) {
     EXPECT_THAT(notes(begun).filter("Total lowered"), testing::SizeIs(1)) << "by a way round";
 }
 
+TEST_F(StoreJobs, NoWayRoundTakesMoneyOrPartsWithoutALine) {
+    const LineItem display{.description = "Display", .qty = 1, .unitPrice = 200};
+    const QString paidInCash = newJob();
+    store->addLine(paidInCash, display);
+    store->setStatus(paidInCash, JobStatus::ready);
+    store->setStatus(paidInCash, JobStatus::diagnosing);
+    store->removeLine(paidInCash, display);
+    store->setStatus(paidInCash, JobStatus::ready);
+    EXPECT_THAT(notes(paidInCash), testing::Contains("Status changed to Diagnosis · 200,00 €"));
+
+    const QString forNothing = newJob();
+    store->setStatus(forNothing, JobStatus::collected);
+    store->addLine(forNothing, {.description = "Warranty", .qty = 1, .unitPrice = -200});
+    store->addLine(forNothing, display);
+    EXPECT_EQ(notes(forNothing).last(), "Parts and labour: Warranty -200,00 €, Display 200,00 €");
+
+    Payment late = paying(50, "Cash");
+    late.at = DateTime::local(2026, 2, 27, 12);
+    store->addPayment(paidInCash, late);
+    EXPECT_EQ(notes(paidInCash).last(), "Payment received: 50,00 € (Cash) · 27.02.2026");
+    for (const char* name : {"Ada", "Ben"}) store->editJob(paidInCash, [=](Job& job) { job.technician = name; });
+    EXPECT_EQ(notes(paidInCash).last(), "Technician: Ben");
+}
+
+TEST_F(StoreJobs, WhatWasPrintedToBeSignedStaysAsItWas) {
+    const QString id = newJob();
+    store->editJob(id, [](Job& job) { job.condition = "No scratches"; });
+    store->noteReceiptPrinted(id);
+    passTime(1h);
+    store->editJob(id, [](Job& job) { job.condition = "Deep scratches"; });
+    EXPECT_EQ(notes(id).last(), "\"Condition at check-in\" changed. The customer signed: No scratches");
+    store->noteReceiptPrinted(id);
+    EXPECT_EQ(job(id).asOf(*job(id).receiptAt()).condition, "No scratches") << "also when it was printed again";
+}
+
 TEST_F(StoreJobs, PhotosAndOthersNotesLeaveALine) {
     const QString id = newJob();
     store->editJob(id, [](Job& job) {

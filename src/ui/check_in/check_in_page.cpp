@@ -120,10 +120,10 @@ View CheckInPage::build() {
 
 /// What was left half done, for as long as it matters: the next customer may be somebody else.
 View CheckInPage::interrupted() {
-    const auto row = [](const QString& text, const QString& label, Action act) {
-        return Row{
-            {Icon{"history", 20, color::dim}, Text{text, type::body, color::dim, 2}.expand(), TextButton{label, std::move(act)}},
-            10};
+    const auto row = [](const QString& text, const QString& label, Action act, const View& more = {}) {
+        return Row{{Icon{"history", 20, color::dim}, Text{text, type::body, color::dim, 2}.expand(),
+                    TextButton{label, std::move(act)}, more},
+                   10};
     };
     Views rows = each(m_draft.aside(), [&](const CheckInDraft::Aside& earlier) {
         return row(earlier.title, tr("Continue"), [this, id = earlier.id] { m_draft.goOnWith(id); }).key(earlier.id);
@@ -300,7 +300,8 @@ Task<> printCheckIn(Caller from, QString jobId) {
         try {
             const Job* job = store().job(jobId);
             if (!job) co_return;
-            co_await ReportService::preview(store(), document.finish(store(), *job));
+            const bool isPrinted = co_await ReportService::preview(store(), document.finish(store(), *job));
+            if (isPrinted && document == JobDoc::intake) store().noteReceiptPrinted(jobId);
         } catch (const std::exception& error) {
             const QString reason = friendlyError(error);
             snack(from, tr("{document} could not be printed.", {{"document", tr(document.title())}}) + " " + reason);

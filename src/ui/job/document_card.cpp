@@ -43,7 +43,7 @@ protected:
 private:
     using Way = Task<> (DocumentCard::*)(FinishedDocument);
     Task<> run(Way way);
-    Task<> print(FinishedDocument document) { co_await ReportService::preview(store(), document); }
+    Task<> print(FinishedDocument document);
     Task<> share(FinishedDocument document) { co_await shareDocument(this, document); }
     Task<> save(FinishedDocument document);
 
@@ -93,6 +93,11 @@ Task<> DocumentCard::run(Way way) {
         snack(page, documentError(std::current_exception()));
     }
     if (here) m_busy = false, rebuild();
+}
+
+Task<> DocumentCard::print(FinishedDocument document) {
+    const QString jobId = m_document == JobDoc::intake ? m_jobId : QString();  // the card may go meanwhile
+    if (co_await ReportService::preview(store(), document)) store().noteReceiptPrinted(jobId);
 }
 
 Task<> DocumentCard::save(FinishedDocument document) {
