@@ -8,6 +8,7 @@
 #include "reports/papers.h"
 #include "reports/sale_documents.h"
 #include "store/app_store.h"
+#include "store/takings.h"
 #include "util/numbers.h"
 
 using namespace page;
@@ -15,12 +16,43 @@ using namespace counter;
 
 namespace {
 
-/// What came in, the largest amount first.
+/// What is no sale and no payment, as it was when the day was closed.
+struct OtherMoney {
+    int giftCards = 0, refunds = 0;
+    double forGiftCards = 0, givenBack = 0;
+};
+OtherMoney otherMoney(const AppStore& store, const CashUp& day) {
+    OtherMoney other;
+    const DateTime from = day.day.startOfDay();
+    eachMoneyMove(store, from, std::min(from.dayAfter(1), day.at + std::chrono::microseconds(1)), [&](const MoneyMove& move) {
+        if (move.kind == MoneyMove::giftCard) {
+            ++other.giftCards;
+            other.forGiftCards += move.amount;
+        } else if (!move.isIncome()) {
+            ++other.refunds;
+            other.givenBack += move.amount;
+        }
+    });
+    return other;
+}
+
+/// What came in, the largest amount first, and below it where more went out.
 Block received(const CashUp& day, const AppSettings& settings) {
-    if (day.byMethod.isEmpty()) return Text(tr("Nothing received."), small());
-    Blocks rows;
-    for (const auto& [method, amount] : byAmount(day.byMethod)) rows << pair(settings.methodLabel(method), fmtMoney(amount));
-    return rows;
+    Blocks in, out;
+    for (const auto& [method, amount] : byAmount(day.byMethod))
+        (amount < 0 ? out : in) << pair(settings.methodLabel(method), fmtMoney(amount));
+    if (in.isEmpty()) in << Text(tr("Nothing received."), small());
+    return Column{bold(tr("Received{#money}")), in, when(!out.isEmpty(), Column{Space(4), bold(tr("Given back")), out})};
+}
+
+Block counts(const CashUp& day, const OtherMoney& other) {
+    const auto number = [](const QString& name, int count) { return pair(name, QString::number(count), small()); };
+    const auto money = [](const QString& name, int count, double amount) {
+        return when(count > 0, pair(name, QString::number(count) + "  ·  " + fmtMoney(amount), small()));
+    };
+    return Column{number(tr("Counter sales"), day.salesCount), number(tr("Repair payments"), day.paymentsCount),
+                  money(tr("Gift cards sold"), other.giftCards, other.forGiftCards),
+                  money(tr("Refunds"), other.refunds, other.givenBack)};
 }
 
 Block counted(const CashUp& day) {
@@ -35,18 +67,16 @@ Block counted(const CashUp& day) {
     };
 }
 
-Document report(const DocumentShop& shop, const CashUp& day) {
+Document report(const DocumentShop& shop, const CashUp& day, const OtherMoney& other) {
     const Fmt::Scope formats(shop.settings);
     const Block body = Column{
         fact(tr("Day"), fmtDate(day.day)),
         fact(tr("Closed"), fmtDateTime(day.at)),
         when(!day.by.isEmpty(), fact(tr("By"), day.by)),
         rule(),
-        bold(tr("Received{#money}")),
         received(day, shop.settings),
         pair(tr("Total"), fmtMoney(day.total()), {.size = 10, .bold = true}),
-        pair(tr("Counter sales"), QString::number(day.salesCount), small()),
-        pair(tr("Repair payments"), QString::number(day.paymentsCount), small()),
+        counts(day, other),
         rule(),
         bold(tr("Cash drawer")),
         pair(tr("Float{#money}"), fmtMoney(day.cashFloat)),
@@ -64,7 +94,7 @@ Document report(const DocumentShop& shop, const CashUp& day) {
 
 FinishedDocument dayReport(const AppStore& store, const CashUp& cashUp) {
     const DocumentShop shop = DocumentShop::of(store).asOf(cashUp.at);
-    return {.pages = inDocumentLanguage(shop.settings, nullptr, [&] { return report(shop, cashUp); }),
+    return {.pages = inDocumentLanguage(shop.settings, nullptr, [&] { return report(shop, cashUp, otherMoney(store, cashUp)); }),
             .fileName = documentFileName(tr("Day report"), cashUp.day.toIso().left(10)),
             .paper = receiptPrintFormat(shop.settings.receiptFormat)};
 }

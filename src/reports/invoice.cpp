@@ -4,6 +4,7 @@
 #include "l10n/sentence.h"
 #include "models/format.h"
 #include "models/money.h"
+#include "models/payment_note.h"
 #include "reports/document_blocks.h"
 #include "reports/job_documents.h"
 #include "reports/papers.h"
@@ -27,6 +28,7 @@ struct BilledJob {
     Totals totals;  ///< in whole cents, as the books have them
     QList<Payment> payments = {};
     QList<CreditNote> credits = {}, earlierCredits = {};
+    std::optional<DateTime> done = {};  ///< the work, also after it was billed
 };
 
 /// An invoice for one job or for several.
@@ -41,7 +43,8 @@ struct Invoice {
     Block signature = {};
 };
 
-BilledJob billedJob(const JobRecords& records) {
+/// `today` is the same job as it stands now.
+BilledJob billedJob(const JobRecords& records, const Job& today) {
     const Job& job = records.job;
     const AppSettings& settings = records.shop.settings;
     BilledJob billed{job, records.device, job.lineItems, job.totals(settings).rounded(settings.currencyDecimals), job.payments};
@@ -49,6 +52,7 @@ BilledJob billedJob(const JobRecords& records) {
         const bool isForThis = !job.invoiceNumber.isEmpty() && note.originalNumber == job.invoiceNumber;
         (isForThis ? billed.credits : billed.earlierCredits) << note;
     }
+    billed.done = job.readyAt ? job.readyAt : today.readyAt ? today.readyAt : today.completedAt;
     return billed;
 }
 
@@ -81,8 +85,8 @@ Block paymentsReceived(const QList<Payment>& payments, const QList<CreditNote>& 
     Blocks rows;
     for (const Payment& payment : payments) {
         const QString method = payment.method.isEmpty() ? QString() : settings.methodName(payment.method);
-        rows << movedRows(joined({fmtDate(payment.at), method, payment.note}, "  ·  "), payment.amount, payment.rounding,
-                          settings);
+        rows << movedRows(joined({fmtDate(payment.at), method, shownNote(payment, settings)}, "  ·  "), payment.amount,
+                          payment.rounding, settings);
     }
     for (const CreditNote& note : earlier)
         rows << moneyBackRows(note, fmtDate(note.date) + "  ·  " + note.number + "  ·  ", -1, settings);
@@ -170,17 +174,9 @@ Block invoiceEnd(const WaysToPay& ways, const Block& terms, const Block& signatu
                    Column{Row{Column{ways.texts, terms}.stretch(), ways.codes}.gap(14), Row{signature, review}.gap(18)});
 }
 
-/// By the day of the invoice; none when it was billed in advance.
-std::optional<DateTime> doneAt(const Job& job, DateTime invoiceDate) {
-    const auto done = job.readyAt ? job.readyAt : job.completedAt;
-    return done && *done <= lastMomentOf(invoiceDate) ? done : std::nullopt;
-}
-
-/// When the work was done, as German law asks also for the day of the invoice itself.
-QString workDone(const Job& job, DateTime invoiceDate) {
-    const auto done = doneAt(job, invoiceDate);
-    return done ? fmtDate(*done) : QString();
-}
+/// When the work was done, as German law asks also for the day of the invoice itself. What was billed in advance says so once
+/// it is done.
+QString workDone(const BilledJob& billed) { return billed.done ? fmtDate(*billed.done) : QString(); }
 
 /// What was repaired; nothing where only a fee is charged.
 QString repairOf(const Job& job) {
@@ -310,7 +306,7 @@ QList<BilledJob> billedJobs(const AppStore& store, const CombinedInvoice& invoic
     QList<BilledJob> jobs;
     for (const Job* job : store.jobsOfInvoice(invoice)) {
         const Job billed = live.contains(job) ? *job : asCredited(*job, invoice.number, store.settings());
-        jobs << billedJob(JobRecords::of(store, billed).asBilled(invoice.number, invoice.date));
+        jobs << billedJob(JobRecords::of(store, billed).asBilled(invoice.number, invoice.date), billed);
     }
     return jobs;
 }
@@ -322,10 +318,11 @@ QString headingOf(const Job& job, const std::optional<Device>& device) {
 QString named(const QString& name, const QString& value) { return value.trimmed().isEmpty() ? QString() : labelled(name, value); }
 
 /// What belongs to this job alone.
-Block factsOf(const Job& job, DateTime invoiceDate, bool tellsWarranty) {
+Block factsOf(const BilledJob& billed, bool tellsWarranty) {
+    const Job& job = billed.job;
     const QString warranty = tellsWarranty && job.warrantyGiven() > 0 ? warrantyText(job.warrantyGiven()) : QString();
     const QString facts =
-        joined({named(tr("Your reference"), job.customerRef), named(tr("Work done"), workDone(job, invoiceDate)), warranty});
+        joined({named(tr("Your reference"), job.customerRef), named(tr("Work done"), workDone(billed)), warranty});
     return when(!facts.isEmpty(), Column{Text(facts, {.size = 8, .color = color::muted}), Space(4)}.leadingNext());
 }
 
@@ -394,6 +391,8 @@ Document buildInvoice(const JobRecords& asked) {
     const AppSettings& settings = records.shop.settings;
     const Fmt::Scope formats(settings);
     const QString title = repairOf(job);
+    const BilledJob billed = billedJob(records, today.job);
+    const bool isDone = billed.done && *billed.done <= lastMomentOf(date);
     return drawn(
         records.shop, records.customerOrNull(),
         {.number = job.invoiceNumber,
@@ -402,10 +401,10 @@ Document buildInvoice(const JobRecords& asked) {
          .corrected = job.correctedAt,
          .balance = today.job.balance(settings),
          .isPaid = today.job.payState(settings) == PayState::paid,
-         .jobs = {billedJob(records)},
-         .facts = {kv(tr("Work done"), workDone(job, date)), kv(tr("Job no."), job.number),
+         .jobs = {billed},
+         .facts = {kv(tr("Work done"), workDone(billed)), kv(tr("Job no."), job.number),
                    kv(tr("Your reference"), job.customerRef.trimmed()), kv(tr("Device"), deviceLine(records.deviceOrNull()))},
-         .work = {section(doneAt(job, date) ? tr("Work carried out") : tr("Repair"),
+         .work = {section(isDone ? tr("Work carried out") : tr("Repair"),
                           when(!title.isEmpty(), Text(title, {.size = 10, .bold = true}))),
                   section(tr("Specification"), lines(job, settings))},
          .signature = collected(asked)});
@@ -422,7 +421,7 @@ static Document buildCombined(const AppStore& store, const CombinedInvoice& invo
     const bool tellsWarranty = !commonWarranty(jobs);
     Blocks work;
     for (const BilledJob& billed : jobs)
-        work << jobSection(billed, factsOf(billed.job, invoice.date, tellsWarranty), settings.currencyDecimals);
+        work << jobSection(billed, factsOf(billed, tellsWarranty), settings.currencyDecimals);
     const double balance = store.invoiceBalance(invoice);
     return drawn(records.shop, records.customerOrNull(),
                  {.number = invoice.number,

@@ -6,7 +6,9 @@
 #include "reports/papers.h"
 #include "reports/sale_documents.h"
 #include "rules/own_words.h"
+#include "rules/receipt_limit.h"
 #include "store/app_store.h"
+#include "util/joined.h"
 #include "util/numbers.h"
 
 using namespace page;
@@ -59,6 +61,15 @@ Block points(const Sale& sale, const Customer* customer, const AppSettings& sett
     return pair(tr("Your loyalty points"), fmtNum(std::floor(customer->points)), small());
 }
 
+/// Without these a business doesn't get back the tax of a dear purchase.
+Block buyer(const Sale& sale, const Customer& customer, const AppSettings& settings) {
+    const bool isDear = isOwed(sale.totals().gross - receiptLimitIn(settings.countryCode));
+    if (customer.kind != CustomerKind::business || !isDear) return {};
+    const QString address = joined(customer.address.split('\n'), ", "), number = customer.registrationNo.trimmed();
+    return Column{when(!address.isEmpty(), fact(tr("Address"), address)),
+                  when(!number.isEmpty(), fact(settings.registrationTitle(number), number))};
+}
+
 Document receipt(const DocumentShop& shop, const Sale& sale, const Customer* customer) {
     const AppSettings& settings = shop.settings;
     const Fmt::Scope formats(settings);
@@ -67,6 +78,7 @@ Document receipt(const DocumentShop& shop, const Sale& sale, const Customer* cus
         fact(tr("Date"), fmtDateTime(sale.at)),
         when(!sale.seller.isEmpty(), fact(tr("Served by"), sale.seller)),
         when(customer, fact(tr("Customer"), customer ? customer->name : QString())),
+        customer ? buyer(sale, *customer, settings) : Block(),
         rule(),
         withSums(lines(sale), Column{rule(), saleTotals(sale, settings.currencyDecimals), rounding(sale, settings)}),
         rule(),
@@ -86,7 +98,7 @@ Document receipt(const DocumentShop& shop, const Sale& sale, const Customer* cus
 }  // namespace
 
 FinishedDocument saleReceipt(const AppStore& store, const Sale& sale) {
-    const JobRecords today = JobRecords::of(store, sale), then = today.asOf(sale.at);
+    const JobRecords today = JobRecords::of(store, sale), then = today.onReceipt(sale.at);
     return {.pages = inDocumentLanguage(today.shop.settings, today.customerOrNull(),
                                         [&] { return receipt(then.shop, sale, then.customerOrNull()); }),
             .fileName = documentFileName(tr("Receipt"), sale.number),

@@ -121,13 +121,17 @@ Block boardNotes(const Job& job) {
 
 Block repair(const Job& job) {
     if (job.isRefused()) return {};
+    // Of a cancelled one only what was done before.
+    const bool isCancelled = job.status == JobStatus::cancelled;
     Blocks lines;
-    if (!job.repairTitle.trimmed().isEmpty()) lines << Text(inOwnWords(job.repairTitle), {.size = 10, .bold = true}) << Space(3);
+    if (const QString title = repairTitleOf(job); !title.isEmpty() && !isCancelled) lines << Text(title, {.size = 10, .bold = true}) << Space(3);
     const Text done(tr("DONE"), {.size = 7.5, .color = color::green, .bold = true});
     const Text open(tr("OPEN"), {.size = 7.5, .color = color::muted, .bold = true});
     const double width = std::max({44.0, done.naturalWidth() + 6, open.naturalWidth() + 6});
-    for (const RepairStep& step : job.steps)
+    for (const RepairStep& step : job.steps) {
+        if (isCancelled && !step.done) continue;
         lines << Row{Column{Space(1.5), step.done ? done : open}.wide(width), Text(inOwnWords(step.label)).stretch()};
+    }
     return lines;
 }
 

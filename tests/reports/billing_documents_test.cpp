@@ -65,6 +65,9 @@ TEST(Invoice, SaysWhatIsDueAndHowToPayIt) {
                                      "Invoice INV-2026-0031"));
     sample.records.job.readyAt = sample.records.job.invoiceDate;
     EXPECT_TRUE(linesOf(JobDoc(JobDoc::invoice).build(sample.records).toPdf()).contains("Work done 09.03.2026"));
+    sample.records.job.readyAt = DateTime::local(2026, 3, 12);
+    EXPECT_TRUE(linesOf(JobDoc(JobDoc::invoice).build(sample.records).toPdf()).contains("Work done 12.03.2026"))
+        << "it was billed in advance";
 }
 
 TEST(Invoice, AsksForNoMoneyBeforeItIsIssuedOrOnceItIsPaid) {
@@ -186,7 +189,10 @@ TEST(ServiceReport, TellsTheCustomerWhatIsForTheirEyes) {
 
     job.invoiceNumber.clear();
     job.status = JobStatus::cancelled;
-    EXPECT_FALSE(textOf(JobDoc(JobDoc::report).build(sample.records).toPdf()).contains("1.974,00 €")) << "nobody pays for it";
+    const QString cancelled = textOf(JobDoc(JobDoc::report).build(sample.records).toPdf());
+    EXPECT_FALSE(cancelled.contains("1.974,00 €")) << "nobody pays for it";
+    EXPECT_TRUE(cancelled.contains("Open the device"));
+    for (const char* never : {"Screen and battery replaced", "Replace the display"}) EXPECT_FALSE(cancelled.contains(never));
 }
 
 TEST(ServiceReport, SendsNobodyToTheCounterForAParcel) {
