@@ -57,8 +57,9 @@ TodayJobs::TodayJobs(const AppStore& store, const QString& me, DateTime now)
     onTheGo = sortedBy(
         onTheGo, [](const Job& job) { return job.updatedAt; }, std::greater());
     std::ranges::copy_if(onTheGo, std::back_inserter(mine), [&](const Job* job) { return isMine(*job); });
-    ready = sortedBy(
-        ready, [&](const Job& job) { return job.daysWaiting(now); }, std::greater());
+    // What nobody fetches must not hide what was finished this week.
+    const auto wait = [&](const Job& job) { return std::pair(job.daysWaiting(now) < LongWait, job.daysWaiting(now)); };
+    ready = sortedBy(ready, wait, std::greater());
     awaitingAnswer = sortedBy(awaitingAnswer, [](const Job& job) { return job.quoteSentAt.value_or(job.updatedAt); });
     overdue = sortedBy(overdueInvoices(store, now), [](const Job& job) { return *job.dueDate(); });
 }

@@ -23,6 +23,15 @@ bool isRepairedForNothing(const Job& job) {
            std::ranges::none_of(job.lineItems, [](const LineItem& line) { return isQuoted(line) && line.unitPrice != 0; });
 }
 
+/// The last invoice was paid back without anything of it being taken back: what was repaired is.
+bool isGoodwill(const Job& job) {
+    const QString& invoice = job.creditedInvoices.last().number;
+    return std::ranges::none_of(job.creditNotes, [&](const CreditNote& note) {
+        return note.originalNumber == invoice &&
+               std::ranges::any_of(note.lines, [](const CreditLine& line) { return line.source.has_value(); });
+    });
+}
+
 bool isSamePrice(const Job& a, const Job& b) {
     const auto isSame = [](const LineItem& x, const LineItem& y) {
         return x.description == y.description && x.qty == y.qty && x.unitPrice == y.unitPrice;
@@ -165,7 +174,9 @@ bool Job::isRefused() const { return status >= JobStatus::ready && !approved && 
 bool Job::canQuoteAgain() const { return isOpen(status) && !linesFrozen() && !declinedLines.isEmpty() && !hasQuote(); }
 
 int Job::warrantyGiven() const {
-    return isRefused() || isWrittenOff() || status == JobStatus::cancelled ? 0 : warrantyDays;
+    const bool wentBackUnrepaired = status >= JobStatus::ready && !lineItems.isEmpty() && !hasQuote();
+    const bool isTakenBack = isWrittenOff() && !isGoodwill(*this);
+    return isRefused() || wentBackUnrepaired || isTakenBack || status == JobStatus::cancelled ? 0 : warrantyDays;
 }
 
 std::optional<DateTime> Job::dueDate() const {

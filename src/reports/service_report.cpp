@@ -193,7 +193,7 @@ Document buildJobReport(const JobRecords& records) {
         section(tr("Notes"), notes(job)),
         // Nobody signs a page without the terms.
         Column{
-            warrantyAndTerms(settings, job.warrantyGiven()),
+            warrantyAndTerms(settings, job.lineItems.isEmpty() ? 0 : job.warrantyGiven()),  // it covers what is listed
             Space(10),
             reportSignatures(records),
         }

@@ -289,7 +289,8 @@ public:
     void approveQuote(QString jobId, std::optional<double> amount = {});
     void declineQuote(QString jobId, bool chargeFee);
     void reopenQuote(QString jobId);  ///< the customer thought better of their no
-    /// Ends a cancelled job for which the customer agreed to a fee: bills it, and it is paid with what came in before.
+    /// Bills a cancelled job for which the customer agreed to a fee; it is paid with what came in before, and waits to be
+    /// collected.
     void keepAsFee(QString jobId, double amount);
 
     // ── Checklists ──────────────────────────────────────────────────────────────────

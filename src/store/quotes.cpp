@@ -99,7 +99,7 @@ void AppStore::approveQuote(QString jobId, std::optional<double> amount) {
         job.approved = true;
         // What was taken off the quote since, maybe because they didn't want it, is none of what they agreed to.
         job.approvedTotal = amount.value_or(std::min(job.quotedTotal(settings()), job.total(settings())));
-        addSystemNote(job, tr("Customer said yes to the quote"));
+        addSystemNote(job, tr("Customer said yes to {amount}", {{"amount", fmtMoney(*job.approvedTotal)}}));
         if (job.status < JobStatus::repairing) moveOn(job, JobStatus::repairing);
     });
 }
@@ -145,8 +145,8 @@ void AppStore::keepAsFee(QString jobId, double amount) {
             job.lineItems << serviceLine(tr("Agreed fee"), 1, job.totals(settings()).inclusive ? fee.gross : fee.net);
             job.warrantyDays = 0;
             job.approved = false;  // and so nothing counts as repaired
-            moveOn(job, JobStatus::ready);
+            moveOn(job, JobStatus::ready);  // the device may still be here
         });
-        handOver(jobId);
+        billJob(jobId);
     });
 }

@@ -163,10 +163,10 @@ TEST_F(Today, ReadyTilesTellWhatIsOwed) {
         double price, paid;
         ReadyTone tone;
         double due;
-    } cases[] = {{"long", 31, 12, 0, ReadyTone::long_, 12},
-                 {"due", 3, 12, 0, ReadyTone::due, 12},
+    } cases[] = {{"due", 3, 12, 0, ReadyTone::due, 12},
                  {"paid", 2, 12, 12, ReadyTone::paid, 0},
-                 {"overpaid", 1, 12, 20, ReadyTone::paid, 0}};
+                 {"overpaid", 1, 12, 20, ReadyTone::paid, 0},
+                 {"long", 30, 12, 0, ReadyTone::long_, 12}};  // what nobody fetches hides nothing
     for (const auto& c : cases) {
         Job& job = add(c.id, JobStatus::ready);
         job.readyAt = now - days(c.days);

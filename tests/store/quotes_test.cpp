@@ -167,6 +167,7 @@ TEST_F(StoreQuotes, ADepositOfACancelledJobIsKeptAsAFee) {
         EXPECT_EQ(job(id).total(store->settings()), 30);
         EXPECT_EQ(job(id).owedBack(store->settings()), 20) << "the rest still goes back";
         EXPECT_FALSE(job(id).invoiceNumber.isEmpty());
+        EXPECT_EQ(job(id).status, JobStatus::ready) << "the device is still here";
         EXPECT_EQ(store->item("screen")->stock, c.stock);
         EXPECT_THROW(store->keepAsFee(id, 20), ChangedMeanwhile);
     }

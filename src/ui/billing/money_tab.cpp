@@ -160,7 +160,8 @@ QString MoneyTab::quoteState(const Job& job) const {
         return dearerText(job, settings());
     if (job.isRefused()) return tr("Declined by the customer.");
     if (job.isAgreed() && !job.quoteSentAt) return tr("No quote was sent.");
-    if (job.approved && job.approvedTotal) return tr("Approved by the customer.");
+    if (job.approved && job.approvedTotal)
+        return tr("Customer said yes to {amount}", {{"amount", fmtMoney(*job.approvedTotal)}});
     const bool isForNothing = job.isAgreed() && !job.approved && !isBilled;
     if (job.approved || isForNothing || job.status >= JobStatus::ready) return label(job.status);  // nobody was asked
     if (!job.hasQuote()) return tr("Add parts and labour on the Repair tab, then send the quote.");

@@ -1,5 +1,6 @@
 #include "ui/customers/combined_invoice.h"
 
+#include "exchange/oioubl.h"
 #include "insights/business_report.h"
 #include "models/format.h"
 #include "models/money.h"
@@ -15,9 +16,12 @@ namespace {
 
 double grossOf(const Job& job) { return job.total(store().settings()); }
 
-/// The work is done and costs something, and nobody took its invoice back since.
+/// Whoever takes an invoice back and bills the job anew says so.
+bool isCredited(const Job& job) { return !job.creditedInvoices.isEmpty(); }
+
+/// The work is done and costs something.
 bool isDone(const Job& job) {
-    return job.status >= JobStatus::ready && !job.isWrittenOff() && store().handOverBill(job).isInvoiced;
+    return job.status >= JobStatus::ready && !isCredited(job) && store().handOverBill(job).isInvoiced;
 }
 
 bool finishedLastMonth(const Job& job) {
@@ -59,13 +63,21 @@ View CombinedInvoiceDialog::build() {
     const auto choice = [this](const QString& label, std::function<bool(const Job&)> wanted) {
         return Chip{label, false, [this, wanted = std::move(wanted)] { choose(wanted); }};
     };
+    const bool hasCredited = std::ranges::any_of(jobs, [](const Job* job) { return isCredited(*job); });
+    const bool needsEInvoice = takesOioubl(store().customer(m_customerId), store().settings());
+    const auto noEInvoice = [] {
+        return Text{tr("An invoice for several jobs has no e-invoice (OIOUBL). If the customer needs one, bill each job by itself."),
+                    type::small, color::warn};
+    };
     const View total =
         Row{{Text{trn(count, "1 job", "{n} jobs"), type::label.bold()}.expand(), Text{fmtMoney(sum), type::label.bold()}}};
     return DialogFrame{
         tr("One invoice for several jobs"),
         Column{{dim(tr("Jobs with parts or labour that are not invoiced yet. The invoice gets the next number in your series.")),
-                Wrap{{choice(tr("All"), [](const Job&) { return true; }), choice(tr("Finished last month"), finishedLastMonth),
+                Wrap{{choice(tr("All"), [](const Job& job) { return !isCredited(job); }), choice(tr("Finished last month"), finishedLastMonth),
+                      when(hasCredited, [&] { return choice(tr("Credited"), isCredited); }),
                       choice(tr("None{#jobs}"), [](const Job&) { return false; })}},
+                when(needsEInvoice, noEInvoice),
                 Scroll{Column{each(jobs, [this](const Job* job) { return row(*job); }), 0}}.maxHeight(360), Divider{0}, total},
                12},
         {TextButton{tr("Cancel"), [this] { close(); }},
@@ -80,7 +92,7 @@ View CombinedInvoiceDialog::row(const Job& job) {
         rebuild();
     };
     return CheckBox{job.number + " · " + (device ? device->title() : QString()), m_chosen.contains(job.id), tick,
-                    joined({label(job.status), job.repairTitle, fmtMoney(grossOf(job))})}
+                    joined({label(job.status), isCredited(job) ? tr("Credited") : QString(), job.repairTitle, fmtMoney(grossOf(job))})}
         .key(job.id);
 }
 
@@ -121,7 +133,7 @@ Task<> showCombinedInvoiceDialog(Caller from, QString customerId) {
 
 QString combinedInvoiceOffer(const QString& customerId) {
     QList<const Job*> jobs = store().invoiceableJobs(customerId);
-    jobs.removeIf([](const Job* job) { return job->status == JobStatus::collected && !isDone(*job); });
+    jobs.removeIf([](const Job* job) { return job->status == JobStatus::collected && !isOwed(grossOf(*job)); });
     if (jobs.size() < 2) return {};
     const auto done = std::ranges::count_if(jobs, [](const Job* job) { return isDone(*job); });
     return done < 2 ? ::tr("One invoice for several jobs") : ::tr("One invoice for {count} jobs", {{"count", qlonglong(done)}});

@@ -248,7 +248,7 @@ TEST_F(MoneyTab, theShopMayKeepADepositAsAFee) {
     drive::grab(tab, "give_back_fee");
     drive::click(tab, "Issue invoice");
     EXPECT_TRUE(drive::shows(tab, "Invoice " + job(id).invoiceNumber + " issued"));
-    EXPECT_EQ(job(id).status, JobStatus::collected);
+    EXPECT_EQ(job(id).status, JobStatus::ready) << "the device is still here";
     EXPECT_TRUE(drive::shows(tab, "Paid 40,00 kr."));
     EXPECT_FALSE(drive::shows(tab, "Give money back"));
 }

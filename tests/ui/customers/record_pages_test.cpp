@@ -65,6 +65,9 @@ TEST_F(RecordPages, onlyFinishedRepairsAreTickedForTheirInvoice) {
     click("One invoice for several jobs");
     for (const QString& id : {refunded, done, running})
         EXPECT_EQ(drive::isOn(desk, store->job(id)->number + " · Nordlys Book 14"), id == done);
+    click("All");
+    EXPECT_FALSE(drive::isOn(desk, store->job(refunded)->number + " · Nordlys Book 14")) << "it would be billed again";
+    click(store->job(running)->number + " · Nordlys Book 14");
     click("Issue invoice");
     EXPECT_EQ(store->invoices().last().jobIds, QStringList{done});
 }
