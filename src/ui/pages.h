@@ -151,8 +151,8 @@ Task<> messageCustomer(Caller from, QString jobId);
 Task<> tellCustomer(Caller from, QString jobId, MessageKind kind);
 /// The same after something happened to a job; but who only changed it is merely offered the message.
 Task<> announce(Caller from, QString jobId, MessageKind kind);
-/// Offers the message in a bar that stays until it is used or closed.
-void offerMessage(Caller from, QString jobId, MessageKind kind);
+/// Offers the message in a bar that stays until it is used or closed, below what was `told` first; false: nobody can be reached.
+bool offerMessage(Caller from, QString jobId, MessageKind kind, QString told = {});
 
 // ── Pages and dialogs over the shell; each task ends when the user has left ─────────
 
@@ -195,7 +195,7 @@ Task<bool> deletePhoto(Caller from, QString jobId, QString file);  ///< false wh
 Task<> printJobLabel(Caller from, QString jobId);
 
 // Money
-Task<> payWithGiftCard(Caller from, QString jobId);
+Task<> payWithGiftCard(Caller from, QString jobId, QString code = {});  ///< the code, if it was scanned
 /// Gives back today what was paid for the job: too much, a deposit, or for a job that was cancelled.
 Task<> giveMoneyBack(Caller from, QString jobId);
 Task<std::optional<CreditNote>> showCreditNoteSheet(Caller from, Credited of);

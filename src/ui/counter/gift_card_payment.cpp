@@ -10,7 +10,8 @@ namespace {
 /// Finds a gift card by its code and takes from it what the job owes.
 class GiftCardPaymentDialog : public ScreenWith<Payment> {
 public:
-    explicit GiftCardPaymentDialog(QString jobId) : m_jobId(std::move(jobId)) {
+    GiftCardPaymentDialog(QString jobId, const QString& code) : m_jobId(std::move(jobId)), m_code(code) {
+        if (!code.isEmpty()) look();
         connect(&m_code, &TextValue::changed, this, [this] {
             m_cardId.clear();
             m_error.clear();
@@ -32,7 +33,9 @@ private:
 };
 
 View GiftCardPaymentDialog::build() {
-    const GiftCard* card = m_error.isEmpty() ? store().giftCards().find(m_cardId) : nullptr;
+    const GiftCard* found = store().giftCards().find(m_cardId);
+    const GiftCard* card = m_error.isEmpty() ? found : nullptr;
+    const QString paid = found && !card ? paidWith(*found) : QString();
     const auto balance = [&] {
         return Text{balanceText(*card), type::body, color::good};
     };
@@ -44,8 +47,8 @@ View GiftCardPaymentDialog::build() {
                                      .input = Input::Code,
                                      .error = m_error,
                                      .onSubmit = [this] { look(); },
-                                     .autofocus = true},
-                               when(card, balance)},
+                                     .autofocus = !card},  // a scanned one is only to be confirmed
+                               when(card, balance), when(!paid.isEmpty(), [&] { return dim(paid); })},
                               12},
                        {TextButton{tr("Cancel"), [this] { close(); }}, card ? View(use).key("use") : View(check)}};
 }
@@ -70,8 +73,8 @@ void GiftCardPaymentDialog::pay() {
 
 }  // namespace
 
-Task<> payWithGiftCard(Caller from, QString jobId) {
-    const std::optional<Payment> payment = co_await showDialog<GiftCardPaymentDialog>(from, jobId);
+Task<> payWithGiftCard(Caller from, QString jobId, QString code) {
+    const std::optional<Payment> payment = co_await showDialog<GiftCardPaymentDialog>(from, jobId, code);
     if (payment)
         snack(from,
               ::tr("{amount} paid with gift card {code}", {{"amount", fmtMoney(payment->amount)}, {"code", payment->note}}));

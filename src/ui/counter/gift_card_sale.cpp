@@ -37,7 +37,13 @@ Task<> sellGiftCard(Caller from) {
          .help = ::tr("A gift card has no {tax} when it is sold; {tax} is paid on what it is used for. It is valid for 3 years.",
                       {{"tax", settings.taxLabel()}}),
          .button = ::tr("Sell and print"),
-         .sell = [id = newId()](const QString& method, double value) { return store().sellGiftCard(method, value, id).id; }});
+         .sell = [id = newId()](const QString& method, double value) { return store().sellGiftCard(method, value, id).id; },
+         .ask =
+             [](double value) {
+                 return Question{.title = ::tr("Sell a gift card of {amount}?", {{"amount", fmtMoney(value)}}),
+                                 .message = ::tr("This cannot be undone."),
+                                 .confirmLabel = ::tr("Sell and print")};
+             }});
     if (cardId) co_await printGiftCard(from, *cardId);
 }
 

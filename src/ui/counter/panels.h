@@ -70,6 +70,7 @@ protected:
 
 private:
     bool isLow() const;
+    QStringList ways() const;
     View methods();
     Task<> pay(QString method);
     Task<> tellRisenPrices(QHash<QString, double> risen);

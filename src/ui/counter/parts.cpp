@@ -1,5 +1,6 @@
 #include "ui/counter/parts.h"
 
+#include "l10n/sentence.h"
 #include "models/format.h"
 #include "models/money.h"
 #include "ui/kit/into.h"
@@ -7,6 +8,7 @@
 #include "ui/shared/common.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/staff_lock.h"
+#include "util/joined.h"
 
 namespace ui {
 
@@ -32,18 +34,26 @@ public:
 protected:
     View build() override {
         const bool isReady = typedAmount(m_price) > 0 && !m_method.isEmpty();
-        const Action sell = [this] { finish(m_sale.sell(m_method, typedAmount(m_price))); };
+        const Action sell = [this] { this->sell(typedAmount(m_price)); };
+        const auto total = [this] {
+            return Text{labelled(tr("Total"), fmtMoney(m_sale.total(typedAmount(m_price)))), type::section};
+        };
         return DialogFrame{
             m_sale.title,
             Column{
                 {Field{.value = &m_price, .label = m_sale.label, .input = Input::Number, .help = m_sale.help, .autofocus = true},
-                 methodPicker(this, m_method, moneyMethods())},
+                 when(m_sale.total && isReady, total), methodPicker(this, m_method, moneyMethods())},
                 12},
             {TextButton{tr("Cancel"), [this] { close(); }}, Button{m_sale.button, isReady ? sell : Action()}},
             440};
     }
 
 private:
+    Flow sell(double price) {
+        if (m_sale.ask && !co_await confirm(this, m_sale.ask(price))) co_return;
+        finish(m_sale.sell(m_method, price));
+    }
+
     const SingleSale m_sale;
     TextValue m_price{m_sale.price};
     QString m_method = moneyMethods().value(0);
@@ -68,6 +78,17 @@ QString refundText(const Sale& sale) {
     if (numbers.isEmpty()) return {};
     return ::tr("Refunded {amount} ({numbers})",
                 {{"amount", fmtMoney(sale.credited(store().settings()))}, {"numbers", numbers.join(", ")}});
+}
+
+QString paidWith(const GiftCard& card) {
+    constexpr int mostNamed = 3;
+    const Records<Job>& jobs = store().jobs();
+    QStringList paid;
+    for (auto job = jobs.rbegin(); job != jobs.rend() && paid.size() < mostNamed; ++job)
+        for (const Payment& payment : (*job).payments)
+            if (payment.amount > 0 && store().isGiftCardMethod(payment.method) && plainCode(payment.note) == plainCode(card.code))
+                paid << joined({(*job).number, fmtDate(payment.at), fmtMoney(payment.amount)});
+    return paid.join('\n');
 }
 
 QString giftCardRefusal(const GiftCard* card) {

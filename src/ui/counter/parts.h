@@ -23,6 +23,8 @@ struct SingleSale {
     std::function<QString(const QString& method, double price)> sell;  ///< gives the id of what came of it
 };
 /// Asks for the price and how it is paid; gives that id.
+    std::function<Question(double price)> ask = {};                    ///< before what nothing takes back
+    std::function<double(double price)> total = {};                    ///< if tax comes on top
 Task<std::optional<QString>> sellSingly(Caller from, SingleSale sale);
 
 /// What was credited of a sale, and by which notes; empty: nothing.
@@ -32,6 +34,7 @@ QString refundText(const Sale& sale);
 QString giftCardRefusal(const GiftCard* card);
 QString balanceText(const GiftCard& card);
 
+QString paidWith(const GiftCard& card);  ///< the last jobs, which its owner may not know of; one a line
 /// The texts for cash that was counted; `over` and `missing` hold {amount}.
 struct CountTexts {
     const char *right, *over, *missing;

@@ -53,7 +53,7 @@ View ProductsPanel::build() {
     const Action toPayment = m_till->isEmpty() ? Action() : Action([this] { emit m_till->paymentWanted(); });
     return titledPanel(
         tr("Products and services"),
-        Row{{TextButton{tr("Gift card"), [this] { return sellGiftCard(this); }, "card_giftcard"}.name(tr("Sell a gift card")),
+        Row{{TextButton{tr("Sell a gift card"), [this] { return sellGiftCard(this); }, "card_giftcard"},
              TextButton{tr("Custom item"), [this] { addCustomItem(); }, "add"}},
             0},
         {Keys{Field{.value = &m_query,
@@ -144,9 +144,12 @@ void ProductsPanel::scan(const QString& code) {
 /// What is left on it; false when the code is of none.
 bool ProductsPanel::tellGiftCard(const QString& code) {
     const GiftCard* card = store().giftCardByCode(code);
+    if (!card) return false;
     const QString refused = giftCardRefusal(card);
-    if (card) snack(this, card->code + " · " + (refused.isEmpty() ? balanceText(*card) : refused));
-    return card;
+    const QString told = refused.isEmpty() ? balanceText(*card) + ". " + tr("Gift cards pay for repairs.")
+                                            : (refused + '\n' + paidWith(*card)).trimmed();
+    snack(this, {.text = card->code + " · " + told, .seconds = 10});
+    return true;
 }
 
 /// Enter in the search field.

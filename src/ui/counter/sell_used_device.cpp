@@ -1,4 +1,5 @@
 #include "models/format.h"
+#include "models/regions.h"
 #include "store/shop_errors.h"
 #include "ui/counter/counter.h"
 #include "ui/counter/parts.h"
@@ -15,13 +16,20 @@ Task<> sellUsedDevice(Caller from, QString usedDeviceId) {
         if (!used || (!used->inStock() && used->saleId != id)) throw ShopError(::tr("This device is already sold"));
         return store().sellUsedDevice(usedDeviceId, method, price, id).id;
     };
+    const AppSettings& settings = store().settings();
+    const auto total = [](double price) {
+        const AppSettings& settings = store().settings();
+        return store().payable(Totals::of(false, price, settings.taxRate).gross);
+    };
+    const bool addsTax = !hasVat(settings.countryCode) && !settings.pricesIncludeTax && settings.taxRate > 0;
     const std::optional<QString> saleId =
         co_await sellSingly(from, {.title = ::tr("Sell used device"),
-                                   .label = ::tr("Price ({currency})", {{"currency", store().settings().currency}}),
+                                   .label = ::tr("Price ({currency})", {{"currency", settings.currency}}),
                                    .price = used->askingPrice > 0 ? fmtNum(used->askingPrice) : QString(),
                                    .help = ::tr("Bought for {amount}", {{"amount", fmtMoney(used->price)}}),
                                    .button = ::tr("Sell"),
-                                   .sell = sell});
+                                   .sell = sell,
+                                   .total = addsTax ? total : std::function<double(double)>()});
     if (saleId) co_await showSaleDone(from, *saleId);
 }
 

@@ -2,7 +2,9 @@
 
 #include "ui/counter/used_devices.h"
 
+#include "l10n/sentence.h"
 #include "models/format.h"
+#include "models/regions.h"
 #include "ui/counter/parts.h"
 #include "ui/pages.h"
 #include "ui/shared/shop.h"
@@ -16,6 +18,17 @@ constexpr int mostSold = 30;
 QString titleOf(const Device* device) {
     if (!device) return ::tr("Used device");
     return device->serial.isEmpty() ? device->title() : device->title() + " · " + device->serial;
+}
+
+QString taxNote() {
+    const TextValues tax{{"tax", store().settings().taxLabel()}};
+    if (!hasVat(store().settings().countryCode))
+        return ::tr("Sold with {tax}. Run a USB check from the device to attach a verification report.",
+                    {{"tax", inSentence(store().settings().taxLabel())}});
+    return ::tr(
+        "Sold under the margin scheme for second-hand goods: the receipt shows no {tax}, and {tax} is paid on the margin. "
+        "Run a USB check from the device to attach a verification report.",
+        tax);
 }
 
 class UsedDevicesView : public ShopScreen {
@@ -41,10 +54,7 @@ View UsedDevicesView::build() {
          titledPanel(tr("In stock ({n})", {{"n", inStock.size()}}), {},
                      {rows(inStock), when(inStock.isEmpty(), [&] { return dim(tr("No used devices in stock.")); })}, 6),
          when(!sold.isEmpty(), soldPanel),
-         dim(tr(
-             "Sold under the margin scheme for second-hand goods: the receipt shows no {tax}, and {tax} is paid on the margin. "
-             "Run a USB check from the device to attach a verification report.",
-             {{"tax", store().settings().taxLabel()}}))},
+         dim(taxNote())},
         14};
 }
 

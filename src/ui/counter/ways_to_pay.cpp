@@ -56,6 +56,8 @@ struct ButtonLines {
     }
 };
 
+bool isCash(const QString& method) { return store().isCashMethod(method); }
+
 }  // namespace
 
 WaysToPay::WaysToPay(std::shared_ptr<Till> till, bool isBar) : m_till(std::move(till)), m_isBar(isBar) {
@@ -67,7 +69,7 @@ WaysToPay::WaysToPay(std::shared_ptr<Till> till, bool isBar) : m_till(std::move(
 View WaysToPay::build() {
     const bool isEmpty = m_till->isEmpty();
     const QStringList methods = moneyMethods();
-    const auto cash = std::ranges::find_if(methods, [](const QString& method) { return store().isCashMethod(method); });
+    const auto cash = std::ranges::find_if(methods, isCash);
     const QString prompt = isEmpty ? tr("Add something, then tap how they pay.") : tr("Tap how they pay:");
     const auto received = [&] {
         return cashField(&m_till->received, m_till->cash().due, tr("Cash received (optional)"),
@@ -86,9 +88,23 @@ View WaysToPay::build() {
 /// Little of the sale would be seen above the bar, which therefore tells the total once, not on each button.
 bool WaysToPay::isLow() const { return m_isBar && window()->height() < 480 * textScale(); }
 
+/// The money that the shop takes, and what it keeps for this customer if that is enough.
+QStringList WaysToPay::ways() const {
+    QStringList ways = moneyMethods();
+    const QString credit = store().settings().creditMethod;
+    const Customer* customer = store().customer(m_till->customerId());
+    const double due = m_till->due(credit);
+    if (customer && isOwed(due) && !isOwed(due - customer->credit)) ways << credit;
+    return ways;
+}
+
 View WaysToPay::methods() {
     const QString total = fmtMoney(m_till->totals().gross);
-    const QStringList methods = moneyMethods();
+    const QStringList methods = ways();
+    // Whoever typed the notes that they hold goes on with cash.
+    const bool holdsCash = m_till->cash().received.value_or(0) > 0;
+    const auto cash = std::ranges::find_if(methods, isCash);
+    const QString next = holdsCash && cash != methods.end() ? *cash : methods.value(0);
     const int room = width() - (m_isBar ? 2 * pagePadding(this).left() : 0);
     QStringList labels;
     const auto name = [&](bool withTotal) {
@@ -106,7 +122,7 @@ View WaysToPay::methods() {
     Views buttons;
     for (qsizetype i = 0; i < methods.size(); ++i) {
         const Action choose = m_till->isEmpty() ? Action() : Action([this, method = methods[i]] { return pay(method); });
-        const ButtonLook look = i == 0 ? ButtonLook::Filled : ButtonLook::Outlined;
+        const ButtonLook look = methods[i] == next ? ButtonLook::Filled : ButtonLook::Outlined;
         buttons.push_back(PayButton{labels[i], choose, look}.expand(lines.shares[i]).height(56).key(methods[i]));
     }
     return ResponsiveGrid{

@@ -295,16 +295,16 @@ Task<> showMessage(Caller from, QString jobId, MessageKind kind, QString trouble
 
 /// The message suits the job while it is `at` this status. The offer comes with what went wrong before it, so that
 /// neither hides the other.
-void offer(Caller from, const QString& jobId, JobStatus at, MessageKind kind, const QString& trouble) {
+bool offer(Caller from, const QString& jobId, JobStatus at, MessageKind kind, const QString& trouble, const QString& told = {}) {
     const auto holds = [=] {
         const Job* job = store().job(jobId);
         return job && job->status == at;
     };
     const Customer* customer = customerOf(store().job(jobId));
-    if (!customer || (customer->phone.trimmed().isEmpty() && customer->email.trimmed().isEmpty())) return;
+    if (!customer || (customer->phone.trimmed().isEmpty() && customer->email.trimmed().isEmpty())) return false;
     const QString question = ::tr("{message}: tell {customer}?", {{"message", label(kind)}, {"customer", customer->name}});
     offerWhile(holds, from,
-               {.text = trouble.isEmpty() ? question : trouble + "\n" + question,
+               {.text = joined({told, trouble, question}, "\n"),
                 .actionLabel = ::tr("Message"),
                 .action = [window = QPointer(from.window()), jobId, kind, trouble] {
                     return showMessage(window, jobId, kind, trouble);
@@ -315,8 +315,9 @@ void offer(Caller from, const QString& jobId, JobStatus at, MessageKind kind, co
 
 Task<> showMessageDialog(Caller from, QString jobId, MessageKind kind) { return showMessage(from, jobId, kind, {}); }
 
-void offerMessage(Caller from, QString jobId, MessageKind kind) {
-    if (const Job* job = store().job(jobId)) offer(from, jobId, job->status, kind, {});
+bool offerMessage(Caller from, QString jobId, MessageKind kind, QString told) {
+    const Job* job = store().job(jobId);
+    return job && offer(from, jobId, job->status, kind, {}, told);
 }
 
 /// Whether it went out by SMS, which the shop may want for its kind; if that failed, why.
@@ -333,6 +334,7 @@ static Task<std::pair<bool, QString>> tellBySms(Caller from, QString jobId, Mess
         sent = ::tr("{message}: SMS sent to {customer}", {{"message", label(kind)}, {"customer", name}});
         noteSent(jobId, kind, "SMS", told);
     } catch (...) {
+    return true;
         const QString trouble = friendlyError(std::current_exception());
         if (sent.isEmpty()) co_return {false, trouble};
         snack(from, {.text = joined({sent, trouble}, ". "), .stays = true});

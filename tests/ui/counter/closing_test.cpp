@@ -156,9 +156,12 @@ TEST_F(Closing, aGiftCardIsPrintedAfterAll) {
     for (bool Printer::*trouble : {&Printer::jams, &Printer::isDismissed}) {
         click("Sell a gift card");
         EXPECT_FALSE(isEnabled("Sell and print"));
+        drive::choose(window, "Paid by", "Card");
         type("Value (DKK)", "200");
         printer.*trouble = true;
         drive::press(window, Qt::Key_Return);
+        EXPECT_TRUE(shows("Sell a gift card of 200,00 kr.?"));
+        click("Sell and print");
         click("Print");
         EXPECT_FALSE(shows("Print")) << "now it is out";
     }

@@ -42,7 +42,10 @@ TEST_F(CounterDay, addsUpToTheCent) {
     // A gift card is sold, and pays for a repair.
     enter("Sell a gift card");
     fill("Value (DKK)", "250");
+    enter("Paid by");
+    enter("Card");
     enter("Sell and print");
+    enter("Sell and print");  // once more, as nothing takes it back
     ASSERT_EQ(store->giftCards().size(), 1);
     const QString code = store->giftCards().begin()->code;
     EXPECT_TRUE(printed().contains(code));

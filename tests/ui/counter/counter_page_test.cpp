@@ -14,10 +14,12 @@ TEST_F(CounterPage, aGiftCardTellsWhatIsLeft) {
     const GiftCard card = store->sellGiftCard("Card", 200), torn = store->sellGiftCard("Card", 50);
     open();
     scan(card.code);
-    EXPECT_TRUE(shows(card.code + " · Balance 200,00 kr., valid until " + fmtDate(card.expires)));
+    const QString repairs = ". Gift cards pay for repairs.";
+    EXPECT_TRUE(shows(card.code + " · Balance 200,00 kr., valid until " + fmtDate(card.expires) + repairs));
     type("Search name or SKU", QString(torn.code).remove('-').toLower());
     drive::press(window, Qt::Key_Return);
-    EXPECT_TRUE(shows(torn.code + " · Balance 50,00 kr., valid until " + fmtDate(torn.expires)));
+    EXPECT_TRUE(shows(torn.code + " · Balance 50,00 kr., valid until " + fmtDate(torn.expires) + repairs));
+    drive::grab(window, "counter_gift_card");
 }
 
 TEST_F(CounterPage, scansWhatIsSold) {
@@ -109,7 +111,9 @@ TEST_F(CounterPage, afterWhateverTheHandDidAScanAddsItsArticleAndChangesNothingE
          [&] {
              click("Sell a gift card");
              type("Value (DKK)", "250");
+             drive::choose(window, "Paid by", "Card");
              click("Sell and print");
+             click("Sell and print");  // once more, as nothing takes it back
          }},
         {"cancelled a gift card",
          [&] {
@@ -354,6 +358,37 @@ TEST_F(CounterPage, takesMoneyOnce) {
         drive::press(window, Qt::Key_Return);  // Done
         EXPECT_FALSE(shows("Print receipt"));
     }
+}
+
+TEST_F(CounterPage, whoeverHoldsNotesIsLedToCash) {
+    open();
+    click("USB-C cable");
+    const auto isNext = [&](const char* way) { return static_cast<ButtonWidget*>(drive::find(window, way))->isMain(); };
+    EXPECT_TRUE(isNext("Card  99,95 kr."));
+    type("Cash received (optional)", "200");
+    EXPECT_TRUE(isNext("Cash  100,00 kr.") && !isNext("Card  99,95 kr."));
+    drive::grab(window, "counter_cash");
+    type("Cash received (optional)", "");
+    EXPECT_TRUE(isNext("Card  99,95 kr."));
+}
+
+TEST_F(CounterPage, creditPaysWhereItIsEnough) {
+    store->upsertCustomer({.id = "bo", .name = "Bo", .credit = 120});
+    open();
+    click("USB-C cable");
+    EXPECT_FALSE(shows("Customer credit  99,95 kr."));
+    Till::current()->setCustomer("bo");
+    drive::settle();
+    drive::grab(window, "counter_credit");
+    click("Customer credit  99,95 kr.");
+    ASSERT_EQ(store->sales().size(), 1);
+    EXPECT_DOUBLE_EQ(store->customer("bo")->credit, 20.05);
+    EXPECT_DOUBLE_EQ(store->takings(DateTime::now()).total(), 0) << "no money came in";
+    click("Done");
+    click("USB-C cable");
+    Till::current()->setCustomer("bo");
+    drive::settle();
+    EXPECT_FALSE(shows("Customer credit  99,95 kr.")) << "20.05 is too little";
 }
 
 TEST_F(CounterPage, bringsAClearedSaleBack) {
