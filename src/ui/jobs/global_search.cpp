@@ -147,12 +147,13 @@ View SearchDialog::jobRow(const Job& job, bool marked) {
     const Customer* customer = store().customer(job.customerId);
     const double due = store().balance(job);
     const bool owes = ::isOpen(job.status) && isOwed(due);
-    const QString owed = owes ? tr("{amount} to pay", {{"amount", fmtMoney(due)}}) : QString();
+    const QString owed = owes ? tr("{amount} to pay", {{"amount", fmtMoney(due)}}) : QString(),
+                  refused = job.isRefused() ? tr("Declined by the customer.") : QString();
     const auto collect = [&] {
         return OutlinedButton{job.byPost ? tr("Send back") : tr("Collect"), [this, id = job.id] { finish({Hit::collect, id}); }};
     };
     return ListTile{.title = job.number + " · " + (device ? device->title() : QString()),
-                    .subtitle = joined({customer ? customer->name : QString(), label(job.status), owed}),
+                    .subtitle = joined({customer ? customer->name : QString(), label(job.status), refused, owed}),
                     .leading = IconBadge{iconOf(device ? device->type : DeviceType::other), stageColor(job.status), 36},
                     .trailing = when(job.status == JobStatus::ready, collect),
                     .onClick =

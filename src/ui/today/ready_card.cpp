@@ -87,10 +87,13 @@ View tileOf(const ReadyTile& tile, QWidget* page) {
                           [page, id] { return pickPickupTime(page, id); }};
     };
     return Tile{Column{{
+    const auto refused = [] { return Text{::tr("Declined by the customer."), type::small.sized(12.5), color::text, 2}; };
                            Row{{chip, Spacer{}.expand(), when(!tile.job->byPost, pickup)}},
                            oneLine(tile.device, type::label),
                            oneLine(tile.customer, type::small.sized(12.5), argb(0xCCFFFFFF)),
                            oneLine(moneyOf(tile), type::section).pad(0, 4, 0, 8),
+                           oneLine(tile.job->number, type::tiny, argb(0xCCFFFFFF)),
+                           when(tile.job->isRefused(), refused),
                            Spacer{}.expand(),
                            nextStep(tile, page),
                        },

@@ -118,9 +118,48 @@ TEST_F(CollectPage, saysWhatStandsInTheWay) {
     store->setMemberClient(nullptr);
     ASSERT_TRUE(waitUntilCollected(id));
     EXPECT_EQ(due(id), 70);
-    EXPECT_TRUE(shows("Paid · receipt on its way. 70,00 kr. still to pay"));
+    EXPECT_TRUE(shows("Change to give: 90,00 kr.\nPaid · receipt on its way. 70,00 kr. still to pay"));
     click("Record payment");
     EXPECT_TRUE(shows("Amount (DKK)"));
+}
+
+TEST_F(CollectPage, tellsTheChangeOnceThePageIsGone) {
+    for (const char* reviews : {"", "https://fixit.example/review"}) {
+        store->updateSettings([=](AppSettings& s) { s.reviewUrl = reviews; });
+        const QString id = addJob(80);
+        collect(id);
+        click("Cash");
+        type("Cash received", "200");
+        click("Paid 100,00 kr.: hand over");
+        ASSERT_TRUE(waitUntilCollected(id));
+        const QString next = *reviews ? "Ask for a review: tell Anna Berg?" : job(id).number + " collected";
+        EXPECT_TRUE(waitFor("Change to give: 100,00 kr.\n" + next));
+        drive::grab(desk, "collect_change");
+    }
+}
+
+TEST_F(CollectPage, takesAScannedGiftCard) {
+    const QString id = addJob(80);
+    const GiftCard card = store->sellGiftCard("Card", 60);
+    collect(id);
+    drive::scan(desk, card.code);
+    EXPECT_TRUE(shows("Balance 60,00 kr., valid until " + fmtDate(card.expires)));
+    drive::press(desk, Qt::Key_Return);
+    EXPECT_EQ(due(id), 40);
+    drive::scan(desk, card.code);
+    EXPECT_EQ(noteAt("Gift card code"), "This gift card has been used up.");
+}
+
+TEST_F(CollectPage, tellsWhatTheCustomerRefusedAndLeftHere) {
+    const QString id = addJob(80, JobStatus::awaitingApproval);
+    store->editJob(id, [](Job& job) { job.accessories = "Charger, case"; });
+    store->declineQuote(id, false);
+    collect(id);
+    EXPECT_TRUE(shows("Nothing to pay") && shows("Declined by the customer."));
+    EXPECT_TRUE(shows("Left with the device: Charger, case"));
+    drive::pictures(desk, "collect_refused");
+    click("Tap to sign");
+    EXPECT_TRUE(shows("I have received my device and the items listed on the receipt.\nLeft with the device: Charger, case"));
 }
 
 TEST_F(CollectPage, takesTwoHalvesInTwoWays) {
