@@ -56,6 +56,21 @@ int tilesInRow(int width, int spacing) {
     for (const DeviceType type : valuesOf<DeviceType>())
         for (const QString& word : label(type).split(' ')) widest = qMax(widest, metrics.horizontalAdvance(word));
     const int count = int(valuesOf<DeviceType>().size());
+/// It is in the shop already: whoever brings it again may be asking for that job.
+View openJobHint(const CheckInForm& form) {
+    const Device* chosen = form.device();
+    QList<const Device*> same;
+    for (const QString& number : chosen ? chosen->numbers() : QStringList{form.serial.text()})
+        same += store().devicesWithNumber(number);
+    if (chosen) same.prepend(chosen);
+    for (const Device* device : std::as_const(same))
+        for (const Job* job : store().jobsOfDevice(device->id))
+            if (::isOpen(job->status))
+                return Callout{"info", tr("This device is here already: {job}, {status}.",
+                                          {{"job", job->number}, {"status", label(job->status)}})};
+    return {};
+}
+
     const int most = qBound(2, int((width + spacing) / (widest + 2 * tileInset + 2 + spacing)), 9);
     const int rows = (count + most - 1) / most;
     return (count + rows - 1) / rows;
@@ -119,3 +134,4 @@ View deviceSection(CheckInForm& form) {
 }
 
 }  // namespace ui
+                       when(chosen || form.describesDevice(), [&] { return openJobHint(form); }),

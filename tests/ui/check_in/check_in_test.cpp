@@ -165,6 +165,22 @@ TEST_F(CheckInTest, whatIsMissingIsNamedAndFocused) {
     EXPECT_TRUE(store->jobs().isEmpty());
 }
 
+TEST_F(CheckInTest, aDeviceThatIsHereAlreadyIsNamed) {
+    const Customer bo = addCustomer("Bo");
+    Device phone = addDevice(bo, "Pocket 5");
+    phone.serial = "SER-4242";
+    store->upsertDevice(phone);
+    const QString job = store->createJob(bo.id, phone.id, "Broken").number;
+    const QString told = "This device is here already: " + job + ", Checked in.";
+    open({}, bo.id, phone.id);
+    EXPECT_TRUE(shows(told));
+    drive::grab(counter, "check_in_here_already");
+    click("Another device");
+    EXPECT_FALSE(shows(told));
+    type("Serial number / IMEI (optional)", "ser 4242");
+    EXPECT_TRUE(shows(told));
+}
+
 TEST_F(CheckInTest, aModelTypedToItsEndHasItsOwnKind) {
     DeviceCatalog::load();
     addCustomer("Bo");
