@@ -186,8 +186,8 @@ Flow CustomerPage::remove() {
     if (jobsToDelete().size() > jobs.size()) throw ChangedMeanwhile();  // nobody agreed to lose those
     if (store().deleteCustomer(m_customerId, forgets))
         close();
-    else if (store().customer(m_customerId))
-        snack(this, tr("This customer has credit or refunds and stays for the books."));
+    else if (const Customer* kept = store().customer(m_customerId))
+        co_await anonymise(reasonToStay(*kept));  // something has come that the books need
 }
 
 /// Also those for which somebody else brought a device that is this customer's now.
@@ -229,6 +229,9 @@ QString CustomerPage::reasonToStay(const Customer& customer) {
             "{name} has invoiced or paid jobs, which must stay for the books. Anonymise the customer instead: name and "
             "contact details are removed, the jobs stay.",
             {{"name", customer.name}});
+    const auto isRefunded = [&](const Sale& sale) { return sale.customerId == customer.id && !sale.creditNotes.isEmpty(); };
+    if (isOwed(customer.credit) || std::ranges::any_of(store().sales(), isRefunded))
+        return tr("This customer has credit or refunds and stays for the books.");
     const auto& bought = store().usedDevices();
     const auto isTheirs = [&](const UsedDevice& used) {
         const Device* device = store().device(used.deviceId);

@@ -175,6 +175,16 @@ TEST_F(RecordPages, whoSoldTheShopADeviceIsAnonymised) {
     EXPECT_TRUE(store->customer("clara")->anonymised);
 }
 
+TEST_F(RecordPages, whoOnceReturnedSomethingIsAnonymised) {
+    const Sale sale = store->createSale({{.description = "Cable", .qty = 1, .unitPrice = 10}}, "Card", "anna");
+    store->creditSale(sale.id, {.amount = 10, .reason = "Broken", .settlement = Settlement::refund});
+    openCustomer("anna");
+    click("Delete");
+    EXPECT_TRUE(shows("This customer has credit or refunds and stays for the books."));
+    click("Anonymise");
+    EXPECT_TRUE(store->customer("anna")->anonymised);
+}
+
 TEST_F(RecordPages, aCustomerIsDeletedWithWhatBelongsToIt) {
     store->createJob("anna", "laptop", "Before it was sold");
     openCustomer("fixit");
@@ -189,7 +199,7 @@ TEST_F(RecordPages, aCustomerIsDeletedWithWhatBelongsToIt) {
     store->editJob(other, [](Job& job) { job.payments << paying(50, "Card"); });
     click("Delete");
     EXPECT_TRUE(store->customer("fixit"));
-    EXPECT_TRUE(shows("This customer has credit or refunds and stays for the books."));
+    EXPECT_TRUE(shows("Keep for the books?"));
     Navigator::of(&desk).closeAll();
 
     openCustomer("anna");
