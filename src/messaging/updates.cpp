@@ -41,6 +41,7 @@ QString downloadAddress(const boost::json::object& feed) {
 }  // namespace
 
 bool isNewer(const QString& version) { return numbersOf(version) > numbersOf(ownVersion()); }
+bool isEarlier(const QString& version) { return numbersOf(version) < numbersOf(ownVersion()); }
 
 QCoro::Task<std::optional<UpdateInfo>> findUpdate() {
     try {

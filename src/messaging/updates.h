@@ -17,4 +17,6 @@ QCoro::Task<std::optional<UpdateInfo>> findUpdate();
 QString ownVersion();
 QString makerSite();                   ///< the maker's home address
 QString supportAddress();              ///< the maker's e-mail address for questions
-bool isNewer(const QString& version);  ///< than this program; only the first three numbers count
+// Than this program; only the first three numbers count.
+bool isNewer(const QString& version);
+bool isEarlier(const QString& version);

@@ -12,6 +12,7 @@
 #endif
 
 #include "l10n/l10n.h"
+#include "messaging/updates.h"
 
 namespace ui {
 
@@ -48,13 +49,15 @@ static void allowForeground() {}
 
 #endif
 
-/// Whether the run that has the door brought its window forward.
-static bool windowOpens(const QDeadlineTimer& patience) {
+/// What the run that has the door says once its window came forward: which version it is. Earlier ones only say "open".
+static QByteArray answerAtDoor(const QDeadlineTimer& patience) {
     allowForeground();
     QLocalSocket door;
     door.setSocketOptions(QLocalSocket::AbstractNamespaceOption);  // means nothing on Windows
     door.connectToServer(doorName());
-    return door.waitForConnected(int(patience.remainingTime())) && door.waitForReadyRead(int(patience.remainingTime()));
+    const bool isAnswered =
+        door.waitForConnected(int(patience.remainingTime())) && door.waitForReadyRead(int(patience.remainingTime()));
+    return isAnswered ? door.readAll() : QByteArray();
 }
 
 bool Desktop::takeDoor() {
@@ -62,7 +65,10 @@ bool Desktop::takeDoor() {
     m_door.setSocketOptions(kAccess);
     while (!patience.hasExpired()) {
         if (claimDoor() && (m_door.listen(doorName()) || m_door.serverError() != QAbstractSocket::AddressInUseError)) return true;
-        if (windowOpens(patience)) return false;
+        if (const QByteArray answer = answerAtDoor(patience); !answer.isEmpty()) {
+            m_metEarlier = isEarlier(QString::fromLatin1(answer).section(' ', 1));
+            return false;
+        }
         QThread::msleep(20);  // it is ending
     }
     return true;  // it hangs: this run's window tells who has the data
@@ -80,7 +86,7 @@ void Desktop::answerDoor() {
         QLocalSocket* visitor = m_door.nextPendingConnection();
         QObject::connect(visitor, &QLocalSocket::disconnected, visitor, &QObject::deleteLater);
         m_open();
-        visitor->write("open");
+        visitor->write("open " + ownVersion().toLatin1());
     }
 }
 

@@ -17,6 +17,7 @@ public:
     /// One run on this user's data has the door, from its start until it has let go of the data. False: another one has
     /// it, and its window came forward. Waits while that one still starts or ends.
     bool takeDoor();
+    bool metEarlier() const { return m_metEarlier; }  ///< that one is of an earlier version, which an update leaves running
     /// What brings the window forward and what ends the program; none while there is no window.
     void setWindow(std::function<void()> open, std::function<void()> quit);
 
@@ -35,6 +36,7 @@ private:
     std::unique_ptr<QMenu> m_menu;
     std::unique_ptr<QSystemTrayIcon> m_icon;
     std::shared_ptr<void> m_claim;
+    bool m_metEarlier = false;
     QLocalServer m_door;
 };
 

@@ -30,10 +30,11 @@ namespace ui {
 
 namespace {
 
-/// All there is to see when the shop's data cannot be opened.
+/// All there is to see when the program cannot start.
 class FailureScreen : public Screen {
 public:
-    FailureScreen(QString summary, QString details) : m_summary(std::move(summary)), m_details(std::move(details)) {
+    explicit FailureScreen(QString title, QString summary = {}, QString details = {})
+        : m_title(std::move(title)), m_summary(std::move(summary)), m_details(std::move(details)) {
         setWindowTitle(QStringLiteral("Tinkerloft"));
         resize(520, 340);
     }
@@ -42,9 +43,9 @@ protected:
     View build() override {
         return Scroll{Column{{
                                  BrandMark{true},
-                                 Text{tr("The shop's data could not be opened"), type::title},
-                                 Text{m_summary},
-                                 selectable(m_details, type::small, color::dim),
+                                 Text{m_title, type::title},
+                                 when(!m_summary.isEmpty(), [this] { return Text{m_summary}; }),
+                                 when(!m_details.isEmpty(), [this] { return selectable(m_details, type::small, color::dim); }),
                                  Button{tr("Close"), [this] { QWidget::close(); }}.align(Qt::AlignRight),
                              },
                              14}
@@ -54,7 +55,7 @@ protected:
     }
 
 private:
-    const QString m_summary, m_details;
+    const QString m_title, m_summary, m_details;
 };
 
 /// Ends with the work, also when that fails.
@@ -107,8 +108,14 @@ Program::Program() : m_toolkitTexts(translateToolkit()) {
 Program::~Program() = default;
 
 int Program::run() {
-    if (!m_desktop.takeDoor()) return 0;
-    start();
+    if (m_desktop.takeDoor())
+        start();
+    else if (m_desktop.metEarlier())
+        show(std::make_unique<FailureScreen>(
+                 tr("An earlier version of Tinkerloft is still running. Quit it first, then start this one again.")),
+             QCoreApplication::quit);
+    else
+        return 0;
     const int code = QApplication::exec();
     finish();
     return code ? code : m_exitCode;
@@ -119,7 +126,9 @@ Flow Program::start() {
         m_store = co_await AppStore::open();
     } catch (const std::exception& error) {
         m_exitCode = 1;
-        show(std::make_unique<FailureScreen>(friendlyError(error), QString::fromUtf8(error.what())), QCoreApplication::quit);
+        show(std::make_unique<FailureScreen>(tr("The shop's data could not be opened"), friendlyError(error),
+                                             QString::fromUtf8(error.what())),
+             QCoreApplication::quit);
         co_return;
     }
     setStore(m_store.get());

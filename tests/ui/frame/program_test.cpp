@@ -1,4 +1,7 @@
+#include <QCryptographicHash>
 #include <QDir>
+#include <QLocalSocket>
+#include <QStandardPaths>
 #include <QThread>
 #include <QTimer>
 #include <csignal>
@@ -146,6 +149,34 @@ TEST_F(ProgramTest, startedTwiceItShowsTheWindowThatIsOpen) {
         window.close();
     });
     EXPECT_TRUE(Desktop().takeDoor());
+}
+
+// An update replaces the file, but not the run that sits in the tray. That one knows only to bring its window forward.
+TEST_F(ProgramTest, tellsThatAnEarlierVersionIsStillRunning) {
+    const QByteArray folder = QStandardPaths::writableLocation(QStandardPaths::AppDataLocation).toUtf8();
+    const QByteArray place = QCryptographicHash::hash(folder, QCryptographicHash::Sha256).toHex().first(16);
+    std::atomic_bool listens = false, isOver = false;
+    Start earlier([&] {
+        QLocalServer door;
+        door.setSocketOptions(QLocalServer::AbstractNamespaceOption);
+        listens = door.listen("tinkerloft-" + QString::fromLatin1(place));
+        while (!isOver)
+            if (door.waitForNewConnection(20)) {
+                QLocalSocket* visitor = door.nextPendingConnection();
+                visitor->write("open");
+                visitor->waitForBytesWritten();
+            }
+    });
+    earlier.start();
+    ASSERT_TRUE(drive::waitUntil([&] { return listens.load(); }));
+    run([](QWidget& window) {
+        EXPECT_TRUE(
+            drive::shows(window, "An earlier version of Tinkerloft is still running. Quit it first, then start this one again."));
+        drive::grab(window, "earlier_version_runs");
+        window.close();
+    });
+    isOver = true;
+    earlier.wait();
 }
 
 TEST_F(ProgramTest, ofStartsAtTheSameMomentOneOpensTheDataAndTheOthersWaitForItsWindow) {
