@@ -141,6 +141,12 @@ QCoro::Task<Restored> AppStore::importBackup(QString path) {
         if (keepsMedia) {
             co_await onWorker([=] { recoverMedia(media); });
         } else if (withMedia) {
+            // It may lack photos that its records name, as one does that was written while the folder couldn't be reached.
+            const ShopData restoredNow = m_data;
+            co_await onWorker([&] {
+                for (const QString& name : missingMedia(restoredNow, media))
+                    QFile::rename(QDir(aside).filePath(name), QDir(media).filePath(name));
+            });
             // Under this name the next start deletes them too, if the program ends before.
             std::error_code refused;
             std::filesystem::rename(nativePath(aside), nativePath(staging), refused);

@@ -319,6 +319,17 @@ TEST_F(StoreBackups, TellWhatTheyCouldNotBringBack) {
     EXPECT_TRUE(alone.lacksMedia && alone.isOfLaterVersion);
 }
 
+TEST_F(StoreBackups, PhotosThatABackupCouldNotReachStay) {
+    const QString job = store->createJob({}, {}, "cracked glass").id;
+    await(store->addPhoto(job, "picture", "jpg"));
+    const QString photo = store->job(job)->photos[0].file;
+    QDir(folder.path()).rename("media", "unplugged");
+    await(store->exportBackup(path("b.zip")));
+    QDir(folder.path()).rename("unplugged", "media");
+    await(store->importBackup(path("b.zip")));
+    EXPECT_EQ(media(), QStringList(photo)) << "its records name no other";
+}
+
 TEST_F(StoreBackups, ARestoreCopesWithOpenPhotos) {
     await(store->exportBackup(path("b.zip")));
     addPhoto("second.jpg");
