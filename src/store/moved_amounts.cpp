@@ -65,7 +65,8 @@ void AppStore::move(const MovedAmounts& amounts) {
             if (kind == Kind::credit)
                 customer->credit = payable(customer->credit + amount);
             else
-                customer->points = roundTo(std::max(0.0, customer->points + amount), 4);
+                // None are taken that somebody spent, but what two PCs spent twice is a debt until new ones make up for it.
+                customer->points = roundTo(std::max(std::min(0.0, customer->points), customer->points + amount), 4);
         }
     });
 }

@@ -23,6 +23,8 @@ QList<Overdrawn> overdrawnIn(const ShopData& data) {
     for (const Sale& sale : data.sales)
         if (sale.creditNotes.size() > 1 && sale.creditNotes.last().date > from)
             add(Kind::sale, sale.id, sale.totals().rounded(data.settings.currencyDecimals).gross - sale.credited(data.settings));
+    for (const Job& job : data.jobs)
+        if (job.creditNotes.size() > 1 && job.creditNotes.last().date > from) add(Kind::job, job.id, job.paid());
     return all;
 }
 
@@ -32,10 +34,11 @@ QString Overdrawn::text(const AppStore& store) const {
         return tr("Gift card {code} paid {amount} more than it had",
                   {{"code", card ? card->code : id}, {"amount", fmtMoney(amount)}});
     }
-    if (kind == Kind::sale) {
+    if (kind == Kind::sale || kind == Kind::job) {
         const Sale* sale = store.sales().find(id);
-        return tr("{number} was credited twice: {amount} too much",
-                  {{"number", sale ? sale->number : id}, {"amount", fmtMoney(amount)}});
+        const Job* job = store.job(id);
+        const QString number = sale ? sale->number : job ? job->creditNotes.last().originalNumber : id;
+        return tr("{number} was credited twice: {amount} too much", {{"number", number}, {"amount", fmtMoney(amount)}});
     }
     const Customer* customer = store.customer(id);
     const QString name = customer ? customer->name : tr("Unknown customer");

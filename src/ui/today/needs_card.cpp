@@ -95,6 +95,7 @@ Task<> showOverdrawn(QWidget* page, Overdrawn overdrawn) {
         shellGoTo().set(Destination::counter);
         co_return;
     }
+    if (overdrawn.kind == Overdrawn::Kind::job) co_return co_await openJob(page, overdrawn.id, JobTab::money);
     const GiftCard* card = store().giftCards().find(overdrawn.id);
     if (!card) co_return co_await openCustomer(page, overdrawn.id);
     const auto isPaidWithIt = [&](const Job& job) {
