@@ -2,10 +2,12 @@
 #include <QSet>
 
 #include "l10n/l10n.h"
+#include "models/phone_number.h"
 #include "models/record_lists.h"
 #include "rules/device_catalogue.h"
 #include "store/app_store.h"
 #include "store/customer_lines.h"
+#include "store/forgetting.h"
 
 // What becomes of a customer's name when they are anonymised. Only what was written about them changes.
 
@@ -61,15 +63,25 @@ QRegularExpression lineAbout(const QString& name) {
     return expression("\\A(?:" + patterns.join('|') + ")");
 }
 
-/// Also those of before, which texts may still have.
-QStringList namesOf(const Customer& customer) {
-    QStringList names{customer.name, customer.contactPerson};
-    for (const FormerField& former : customer.former)
-        if (former.field == "name" || former.field == "contactPerson") names << former.was;
-    return names;
+/// The phone numbers in it, as people write them elsewhere: "+49 (0)170 1234567" is "0170/123 45 67".
+QList<QRegularExpression> writtenPhones(const QString& name, const QString& country) {
+    QList<QRegularExpression> written;
+    for (const QString& key : phoneKeys(name, country)) {
+        const QStringList digits = nationalDigits(key, country).split(QString(), Qt::SkipEmptyParts);
+        written << expression(R"((?<!\w)(?:[+0(][\d\s()./-]{0,8}?)?)" + digits.join(R"([\s()./-]*)") + R"((?!\d))");
+    }
+    return written;
 }
 
 }  // namespace
+
+QStringList namesOf(const Customer& customer) {
+    QStringList names{customer.name, customer.contactPerson, customer.phone, customer.email};
+    for (const FormerField& former : customer.former)
+        for (const char* field : {"name", "contactPerson", "phone", "email"})
+            if (former.field == field) names << former.was;
+    return names;
+}
 
 std::function<bool(const Job&)> AppStore::jobsAround(const QString& customerId) const {
     QSet<QString> deviceIds;
@@ -119,7 +131,7 @@ void AppStore::forgetPerson(QString customerId, const QStringList& names) {
     QStringList written = names;
     for (const SelfCheckIn* stored : recordsWhere(selfCheckIns(), isTheirs)) {
         SelfCheckIn& checkIn = *m_data.selfCheckIns.edit(stored->id);
-        written << checkIn.name << checkIn.email;
+        written << checkIn.name << checkIn.phone << checkIn.email;
         checkIn.takeFields(FieldRule::Personal, {});
         checkIn.name = customer->name;
     }
@@ -131,8 +143,10 @@ void AppStore::forgetPerson(QString customerId, const QStringList& names) {
 /// A customer may have the name of somebody who works here, or of another customer, whose lines of the log stay.
 void AppStore::forgetName(const Customer& customer, const QString& name, const QSet<QString>& jobIds) {
     if (settings().technicians.contains(name.simplified())) return;
-    const QRegularExpression written = writtenName(*this, name);
-    const auto forget = [&](QString& text) { text.replace(written, customer.name); };
+    const QList<QRegularExpression> written = writtenPhones(name, settings().countryCode) << writtenName(*this, name);
+    const auto forget = [&](QString& text) {
+        for (const QRegularExpression& one : written) text.replace(one, customer.name);
+    };
     for (const QString& id : jobIds) m_data.jobs.edit(id)->eachText(FieldRule::Mentions, forget);
     for (const Appointment* visit :
          recordsWhere(appointments(), [&](const Appointment& a) { return a.customerId == customer.id; }))

@@ -38,16 +38,18 @@ TEST_F(StoreCustomers, DeletingTakesDevicesAndJobsUnlessTheBooksNeedThem) {
     EXPECT_FALSE(store->deleteDevice(phone.id));
     EXPECT_FALSE(store->deleteCustomer("gone"));
 
-    const Customer ben{.name = "Ben"};
+    const Customer ben{.name = "Ben", .phone = "87654321"};
     const Device tablet{.customerId = ben.id};
     store->upsertCustomer(ben);
     store->upsertDevice(tablet);
-    store->createJob(ben.id, tablet.id, "Broken");
+    store->addSelfCheckIn({.name = "Ben", .phone = "87654321"});
+    ASSERT_EQ(store->confirmSelfCheckIn(store->selfCheckIns().at(0).id).customerId, ben.id);
     // The id comes straight from a record that is about to go.
     EXPECT_TRUE(store->deleteCustomer(store->device(tablet.id)->customerId));
     EXPECT_EQ(store->customers().size(), 1);
     EXPECT_EQ(store->devices().size(), 1);
     EXPECT_EQ(store->jobs().size(), 1);
+    EXPECT_EQ(store->selfCheckIns().at(0).phone, "");
 }
 
 TEST_F(StoreCustomers, AReceiptKnowsWhoWasDeletedUntilTheyAreForgotten) {
@@ -77,12 +79,13 @@ TEST_F(StoreCustomers, AnUndoneImportLeavesWhatIsInUseByThen) {
 }
 
 TEST_F(StoreCustomers, NothingPersonalIsLeftOfAnAnonymisedCustomer) {
-    store->addSelfCheckIn({.name = "Anna Berg", .phone = "12345678", .email = "anna@example.com"});
+    store->addSelfCheckIn({.name = "Anna Berg", .phone = "12345678", .email = "anna@example.com", .problem = "My tablet"});
     const QString id = store->confirmSelfCheckIn(store->selfCheckIns().at(0).id).id;
     store->markByPost(id, "Main Street 1", {});
     await(store->addPhoto(id, "picture", "jpg"));
     store->editJob(id, [](Job& job) { job.unlockCode = "1234"; });
-    store->addAppointment(DateTime::now().dayAfter(1), anna.id, {}, 30, "anna berg brings her tablet");
+    store->addAppointment(DateTime::now().dayAfter(1), anna.id, {}, 30,
+                          "anna berg brings her tablet. Call 0045 12 34-5678, not 9912345678, or anna@example.com");
     store->editJob(id, [](Job& job) { job.findings = "Anna  Berg spilled tea"; });
     const Customer ben{.name = "Ben"};  // who brought the phone before it was Anna's
     store->upsertCustomer(ben);
@@ -111,12 +114,13 @@ TEST_F(StoreCustomers, NothingPersonalIsLeftOfAnAnonymisedCustomer) {
     EXPECT_TRUE(job.returnAddress.isEmpty() && job.photos.isEmpty() && !job.hasUnlockSecret());
     EXPECT_EQ(store->job(bens)->returnAddress, "Ben's street 1");
     EXPECT_EQ(store->job(bens)->findings, "Sold to Deleted customer");
-    EXPECT_TRUE(store->selfCheckIns().at(0).email.isEmpty());
+    EXPECT_TRUE(store->selfCheckIns().at(0).email.isEmpty() && store->selfCheckIns().at(0).problem.isEmpty());
     EXPECT_EQ(job.findings, "Deleted customer spilled tea");
     JsonWriter written;
     toJson(written, job);
     EXPECT_FALSE(written.take().contains("Voss"));
-    EXPECT_EQ(store->appointments().at(0).reason, "Deleted customer brings her tablet");
+    EXPECT_EQ(store->appointments().at(0).reason,
+              "Deleted customer brings her tablet. Call Deleted customer, not 9912345678, or Deleted customer");
     EXPECT_TRUE(store->appointments().at(0).cancelled);
     for (const ActivityEntry& line : store->activity()) EXPECT_FALSE(line.text.contains("Anna")) << qPrintable(line.text);
 }
