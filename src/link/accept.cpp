@@ -5,6 +5,8 @@
 #include "link/numbering.h"
 #include "link/record_merge.h"
 #include "models/json_read.h"
+#include "store/customer_lines.h"
+#include "store/forgetting.h"
 #include "store/overdrawn.h"
 #include "util/json.h"
 #include "util/json_writer.h"
@@ -43,30 +45,16 @@ QByteArray allowedSettings(const AppSettings& now, const QByteArray& merged, con
     return out.take();
 }
 
-/// The new numbers of receipts and invoices that can be sent to their customer.
-QStringList sendable(const ShopData& data, const QList<RecordEdit>& records, const QStringList& given) {
-    QStringList numbers;
-    const auto add = [&](const QString& number, const QString& customerId) {
-        const Customer* customer = data.customers.find(customerId);
-        const bool canBeReached = customer && !(customer->email.trimmed().isEmpty() && customer->phone.trimmed().isEmpty());
-        if (canBeReached && given.contains(number) && !numbers.contains(number)) numbers << number;
-    };
-    for (const RecordEdit& record : records) {
-        if (const Job* job = record.key.collection == "jobs" ? data.jobs.find(record.key.id) : nullptr)
-            add(job->invoiceNumber, job->customerId);
-        if (const Sale* sale = record.key.collection == "sales" ? data.sales.find(record.key.id) : nullptr)
-            add(sale->number, sale->customerId);
-    }
-    return numbers;
-}
-
-/// Of each record the newest change alone: it has what the others had.
+/// Of each record the newest change alone: it has what the others had. The settings come by person, as their rights differ.
 QList<RecordChange> newestOf(const QList<RecordChange>& changes) {
     QHash<RecordKey, RecordChange> newest;
+    QList<RecordChange> inOrder;
     for (const RecordChange& change : changes)
-        if (const auto known = newest.constFind(change.key); known == newest.constEnd() || known->at <= change.at)
+        if (change.key == settingsKey)
+            inOrder << change;
+        else if (const auto known = newest.constFind(change.key); known == newest.constEnd() || known->at <= change.at)
             newest[change.key] = change;
-    QList<RecordChange> inOrder = newest.values();
+    inOrder += newest.values();
     std::ranges::sort(inOrder, {}, &RecordChange::at);
     return inOrder;
 }
@@ -82,7 +70,7 @@ QHash<QString, QStringList> anonymisedSince(const Journal& journal, const QList<
         if (customer.anonymised)
             anonymised << customer.id;
         else
-            names[customer.id] << customer.name << customer.contactPerson;
+            names[customer.id] << namesOf(customer);
     };
     for (const RecordChange& entry : journal.since(seq)) {
         if (entry.key.collection != "customers") continue;
@@ -152,10 +140,12 @@ public:
             putRecords(data, m_records);
             for (const NumberSeries& series : numberSeries) data.settings.*series.next = own.*series.next;
         });
+        if (!m_store.activity().isEmpty()) m_lastLine = m_store.activity().last().at;
         keepNamed(before);
         m_store.move(m_amounts.amounts());
         settleArrivals(m_store, before);
         logOverdrawn(before);
+        noteReturned(before);
         m_sync.m_taken << m_taken;
     }
 
@@ -168,9 +158,17 @@ public:
 
     void tell(const QString& pcName) {
         m_numbering.logIssued();
+        for (const QString& id : std::as_const(m_returned))
+            if (const Customer& customer = *m_store.customer(id); !customer.anonymised)
+                m_store.log(tr(customer_lines::cameBack, {{"name", customer.name}, {"pc", pcName}}));
+        tellOfVisits(m_store, m_visits);
         if (!m_refused.isEmpty())
             m_store.log(trn(m_refused.size(), "A change from {name} could not be read and was skipped",
                             "{n} changes from {name} could not be read and were skipped", {{"name", pcName}}));
+        m_store.editRecords([&](ShopData& data) {  // none of it was done by whoever is signed in here
+            for (int i = data.activity.size() - 1; i >= 0 && data.activity.at(i).at != m_lastLine; --i)
+                data.activity.editAt(i).user.clear();
+        });
         m_store.arrived();
     }
 
@@ -182,8 +180,62 @@ public:
                 m_sync.m_deleted[change.key] = m_numbering.apply(change.key, ownForm(change.key, change.last));
     }
 
+    /// What one PC booked as a parcel of an order and another as a part of its rest came once.
+    void countParcelsOnce() {
+        for (const RecordEdit& record : std::as_const(m_records)) {
+            const PurchaseOrder* order = record.key.collection == "orders" ? m_store.orders().find(record.key.id) : nullptr;
+            const Purchase* rest = order ? m_store.purchases().find(order->id + "-rest") : nullptr;
+            if (!rest || record.before.isNull()) continue;
+            QHash<QString, double> tooMany;  // that was here and what came now, less what the order says
+            const auto before = PurchaseOrder::fromJson(parseJson(std::string_view(record.before)).as_object());
+            for (const OrderLine& line : before.lines) tooMany[line.itemId] += line.received;
+            for (const OrderLine& line : order->lines) tooMany[line.itemId] -= line.received;
+            for (const RecordEdit& parcel : std::as_const(m_records)) {
+                const bool isNew = parcel.key.collection == "purchases" && parcel.before.isNull();
+                const Purchase* purchase = isNew ? m_store.purchases().find(parcel.key.id) : nullptr;
+                if (!purchase || !order->purchaseIds.contains(purchase->id)) continue;
+                for (const LineItem& line : purchase->lines)
+                    if (tooMany.contains(line.itemId)) tooMany[line.itemId] += line.qty;
+            }
+            Purchase once = *rest;
+            MovedAmounts moved;
+            for (LineItem& line : once.lines) {
+                const double excess = std::min(line.qty, tooMany.take(line.itemId));
+                if (line.itemId.isEmpty() || excess <= 0) continue;
+                line.qty -= excess;
+                moved.add(MovedAmounts::Kind::stock, line.itemId, -excess);
+            }
+            if (moved.isEmpty()) continue;
+            m_store.editRecords([&](ShopData& data) { data.purchases.put(once); });
+            m_store.move(moved);
+        }
+    }
+
+    /// Who bought something on one PC while another deleted them is still named on the receipt.
+    void nameBuyers() {
+        const auto isUnnamed = [&](const Sale& sale) {
+            return !sale.customerId.isEmpty() && sale.customerName.isEmpty() && !m_store.customer(sale.customerId);
+        };
+        const auto concerns = [](const RecordEdit& record) {
+            return record.key.collection == "sales" || (record.key.collection == "customers" && record.now.isNull());
+        };
+        if (std::ranges::none_of(m_records, concerns)) return;
+        QList<std::pair<QString, QString>> names;
+        for (const Sale& sale : m_store.sales()) {
+            if (!isUnnamed(sale)) continue;
+            const RecordKey key{"customers", sale.customerId};
+            const QByteArray last = m_sync.m_deleted.value(key, m_sync.m_journal.lastVersion(key));
+            if (last.isNull()) continue;
+            const Customer buyer = Customer::fromJson(parseJson(std::string_view(last)).as_object());
+            if (!buyer.anonymised) names.emplaceBack(sale.id, buyer.asOf(sale.at).name);
+        }
+        m_store.editRecords([&](ShopData& data) {
+            for (const auto& [id, name] : std::as_const(names)) data.sales.edit(id)->customerName = name;
+        });
+    }
+
     Acceptance answer() const {
-        Acceptance answer{.refused = m_refused, .toSend = sendable(m_store.data(), m_records, m_numbering.issued.values())};
+        Acceptance answer{.refused = m_refused, .toSend = sendable(m_store.data(), m_records, m_numbering.issued.values() + m_numbering.known)};
         for (const RecordChange& change : m_changes) answer.acknowledged << change.name();
         return answer;
     }
@@ -200,7 +252,8 @@ private:
         const QByteArray theirs = ownForm(change.key, change.json);
         const QByteArray before =
             change.before.isNull() && change.base > 0 ? journal.versionAt(change.key, change.base) : change.before;
-        const QByteArray here = m_texts.find(change.key);
+        const auto earlier = std::ranges::find(m_records, change.key, &RecordEdit::key);  // of the settings
+        const QByteArray here = earlier == m_records.end() ? m_texts.find(change.key) : earlier->now;
         QByteArray current = here;
         if (current.isNull() && wasErased(change)) return {change.key, {}, {}};
         if (current.isNull() && !theirs.isNull() && theirs != before) {
@@ -216,10 +269,12 @@ private:
         if (latest) main.at = std::min(latest->at, present), main.by = latest->person;
         QByteArray merged = mergeRecord(list, before, version, main);
         if (change.key == settingsKey && m_store.lockEnabled())
-            merged = allowedSettings(m_store.settings(), merged, change.person);
+            merged =
+                allowedSettings(AppSettings::fromJson(parseJson(std::string_view(current)).as_object()), merged, change.person);
         if (before.isNull() && !current.isNull()) merged = withAmountsOf(list, merged, current);
         m_amounts.merged(change.key, {before}, version, current, merged);
         if (!m_keepsFormer) merged = withFormer(change.key, current, merged);
+        if (isContestedVisit(change.key, before, theirs, current)) m_visits << change.key.id;
         return {change.key, here, merged};
     }
 
@@ -260,6 +315,16 @@ private:
             if (!known.contains(one)) m_store.log(one.text(m_store));
     }
 
+    /// Customers who had been deleted.
+    void noteReturned(const ShopData& before) {
+        const auto [from, end, endOfNow] = before.customers.difference(m_store.customers());
+        for (int i = from; i < endOfNow; ++i) {
+            const RecordKey key{"customers", m_store.customers().at(i).id};
+            const bool wasThere = m_sync.m_deleted.contains(key) || m_sync.m_journal.latest(key);
+            if (wasThere && !before.customers.contains(key.id)) m_returned << key.id;
+        }
+    }
+
     /// With all the shop's records, after this change was made.
     bool wasErased(const RecordChange& change) const {
         const auto erasedAt = m_store.settings().erasedAt;
@@ -277,6 +342,8 @@ private:
     QList<RecordEdit> m_records;
     QList<Taken> m_taken;
     QStringList m_refused;
+    QStringList m_returned, m_visits;
+    DateTime m_lastLine;  ///< of the log, before this delivery was told of there
 };
 
 Acceptance MainSync::accept(const QString& pcId, const QString& pcName, const QList<RecordChange>& changes, bool keepsFormer) {
@@ -285,9 +352,11 @@ Acceptance MainSync::accept(const QString& pcId, const QString& pcName, const QL
     delivery.giveNumbers();
     if (delivery.isNews()) {
         delivery.putIntoStore();
+        delivery.keepDeleted();
+        delivery.countParcelsOnce();
+        delivery.nameBuyers();
         delivery.forgetPeople();
         delivery.tell(pcName);
-        delivery.keepDeleted();
     }
     dropUnnamedUploads(pcId);
     return delivery.answer();

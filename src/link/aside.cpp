@@ -3,6 +3,7 @@
 #include "link/member_sync.h"
 #include "link/numbering.h"
 #include "models/json_read.h"
+#include "store/forgetting.h"
 #include "util/json.h"
 
 namespace json = boost::json;
@@ -91,7 +92,7 @@ void MemberSync::settleAside() {
         const Customer* customer = change.key.collection == "customers" ? m_store.customer(change.key.id) : nullptr;
         if (!customer || !customer->anonymised) continue;
         const Customer known = Customer::fromJson(parseJson(std::string_view(change.json)).as_object());
-        if (!known.anonymised) m_store.forgetPerson(known.id, {known.name, known.contactPerson});
+        if (!known.anonymised) m_store.forgetPerson(known.id, namesOf(known));
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include <QSet>
 
+#include "link/shop_records.h"
 #include "util/files.h"
 #include "util/json.h"
 #include "util/json_writer.h"
@@ -144,19 +145,46 @@ bool Journal::partedBefore(qint64 seq, const QList<qint64>& latestRows, DateTime
     return false;
 }
 
+/// At the hand-over a passcode is deleted, and then the entries from before keep none either. False: there was none.
+bool Journal::forgetSecrets() {
+    const auto hasSecret = [](const RecordChange& entry) {
+        return !entry.json.isNull() &&
+               !(entry.json.contains(R"("unlockCode":"")") && entry.json.contains(R"("unlockPattern":"")"));
+    };
+    bool any = false;
+    for (const QList<qsizetype>& entries : std::as_const(m_byRecord)) {
+        const RecordChange latest = m_entries.at(entries.last());
+        if (latest.key.collection != "jobs" || latest.json.isNull() || hasSecret(latest)) continue;
+        const bool isOver = std::ranges::any_of(entries, [&](qsizetype i) { return hasSecret(m_entries.at(i)); }) &&
+                            !isOpen(Job::fromJson(parseJson(std::string_view(latest.json)).as_object()).status);
+        for (const qsizetype i : entries)
+            if (isOver && hasSecret(m_entries.at(i))) {
+                m_entries[i].json = ownForm(latest.key, m_entries.at(i).json, false);
+                any = true;
+            }
+    }
+    return any;
+}
+
 bool Journal::prune(DateTime now) {
     m_prunedTo = std::max(m_prunedTo, now.dayAfter(-kDaysKept));
     QSet<RecordKey> followed;                  // by an old entry
     QSet<std::pair<RecordKey, QString>> seen;  // and who made one
     QList<RecordChange> kept;
+    bool forgot = forgetSecrets();
     for (qsizetype i = m_entries.size() - 1; i >= 0; --i) {
         const RecordChange& entry = m_entries.at(i);
         const std::pair author(entry.key, entry.pcId);
-        if (!followed.contains(entry.key) || !seen.contains(author)) kept << entry;
+        if (!followed.contains(entry.key)) {
+            kept << entry;
+        } else if (!seen.contains(author)) {
+            kept << entry;  // its PC learns from it that the change arrived; what it wrote may name who was deleted since
+            forgot |= !std::exchange(kept.last().json, {}).isNull();
+        }
         seen << author;
         if (entry.at < m_prunedTo) followed << entry.key;
     }
-    if (kept.size() == m_entries.size()) return false;
+    if (!forgot && kept.size() == m_entries.size()) return false;
     std::ranges::reverse(kept);
     m_entries = std::move(kept);
     m_byRecord.clear();

@@ -56,11 +56,13 @@ public:
     void setSaved(qint64 seq) { m_saved = seq; }
 
     /// Drops what nobody needs any more: entries whose successor is older than 30 days.
-    /// The last of each record, and of each PC for it, always stay. False: there was nothing to drop.
+    /// The last of each record always stays, and that each PC once changed it, without what it wrote. False: there was nothing
+    /// to drop.
     bool prune(DateTime now);
 
 private:
     void index(qsizetype from);
+    bool forgetSecrets();
 
     QList<RecordChange> m_entries;
     qint64 m_next, m_saved;

@@ -57,7 +57,8 @@ struct Codec<LinkState> {
         field("tempCounter", &LinkState::tempCounter), field("term", &LinkState::term, OmitDefault),
         field("seqBefore", &LinkState::seqBefore, OmitDefault), field("wasMain", &LinkState::wasMain, OmitDefault),
         field("sent", &LinkState::sent, OmitDefault), field("wasRemoved", &LinkState::wasRemoved, OmitDefault),
-        field("removalBackup", &LinkState::removalBackup, OmitDefault));
+        field("removalBackup", &LinkState::removalBackup, OmitDefault),
+        field("filesToBring", &LinkState::filesToBring, OmitDefault));
     static void finish(LinkState& state, const json::object&) {
         if (state.pcId.isEmpty()) state.pcId = LinkState::newId();
         state.wasRemoved |= state.role == LinkRole::solo && !state.removalBackup.isEmpty();  // as earlier versions told it
@@ -74,8 +75,16 @@ QByteArray LinkState::toJson() const {
 
 QString LinkState::nextTemporaryNumber(const QString& folder) {
     ++tempCounter;
-    save(folder);
-    return temporaryNumber(pcId, tempCounter);
+    try {
+        save(folder);
+        return temporaryNumber(pcId, tempCounter);
+    } catch (const FileError& error) {  // such as a full disk: people still sell, and a moment comes only once
+        qWarning("shop link: %s", error.what());
+        --tempCounter;
+        static int last = 0;
+        last = std::max(last + 1, int((DateTime::now().micros() - DateTime::utc(2026).micros()) / 1'000'000));
+        return temporaryNumber(pcId, last);
+    }
 }
 
 void LinkState::tellMain(JsonWriter& json) const {

@@ -45,9 +45,10 @@ struct LinkState {
     QStringList toSend;                ///< numbers of receipts that customers still wait for
 
     // A member, or a main computer that was one.
-    KeyBytes pcKey;        ///< empty: it has to join again
-    bool wasMain = false;  ///< it was the main computer until another PC took its place
-    QStringList sent;      ///< numbers of receipts that were sent here, until the main computer knows
+    KeyBytes pcKey;            ///< empty: it has to join again
+    bool wasMain = false;      ///< it was the main computer until another PC took its place
+    QStringList sent;          ///< numbers of receipts that were sent here, until the main computer knows
+    QStringList filesToBring;  ///< media files whose records went ahead of them to the main computer
     QStringList mainAddresses;
     int mainPort = 0;
     QString mainFingerprint;
@@ -66,7 +67,8 @@ struct LinkState {
     QCoro::Task<> saveSoon(QString folder) const;
     static QCoro::Task<> allSaved();
 
-    QString nextTemporaryNumber(const QString& folder);  ///< noted there before it stands on any paper
+    /// Noted there before it stands on any paper; where that can't be, it comes from the clock.
+    QString nextTemporaryNumber(const QString& folder);
     void tellMain(JsonWriter& json) const;               ///< which main computer this PC is, or follows
     bool mustJoin() const { return role == LinkRole::member && pcKey.isEmpty(); }
 

@@ -25,6 +25,7 @@ public:
     int port() const { return m_server.serverPort(); }
     int connected() const { return int(m_sessions.size()); }  ///< members
     bool isConnected(const QString& pcId) const;
+    QStringList apart(const QString& besides = {}) const;  ///< members that are not, by name
     bool otherMain() const { return m_discovery && m_discovery->otherMain(); }
     /// One that knows the shop's keys and is of the same term, or of a later one. Until that is settled nobody gets numbers.
     const std::optional<OtherMain>& rival() const { return m_rival; }
@@ -71,6 +72,8 @@ private:
     QCoro::Task<bool> take(SessionPtr session, Message push);
     void sayBlocked(const SessionPtr& session);
     QCoro::Task<> askForMedia(SessionPtr session);
+    void tellMedia(const QString& pcId, const QString& name);
+    void tellApart(const SessionPtr& welcomed = {});
     QCoro::Task<bool> publish(SessionPtr asker = {}, Acceptance answer = {});
     QCoro::Task<> look();
     void tellRemoved(const std::shared_ptr<Wire>& wire, const QString& pcId);
@@ -97,6 +100,7 @@ private:
     WebServer m_server;
     std::unique_ptr<DiscoveryAnswerer> m_discovery;
     QList<SessionPtr> m_sessions;
+    QStringList m_apart;                         ///< as they were told last
     QHash<QString, QDeadlineTimer> m_greetings;  ///< lately seen, by their nonce
     QFuture<void> m_records;                     ///< those who work on the records wait for each other
     bool m_willLook = false;                     ///< somebody waits there to bring what changed here

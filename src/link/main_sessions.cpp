@@ -1,5 +1,6 @@
 #include <QCoroTimer>
 
+#include "l10n/l10n.h"
 #include "link/main_session.h"
 #include "link/protocol.h"
 #include "link/time_zone.h"
@@ -163,9 +164,11 @@ QCoro::Task<bool> MainHost::welcome(SessionPtr session) {
         json.key("proto").value(kProtocol);
         json.key("now").value(nowInMillis());
         json.key("seq").value(m_journal->lastSeq());
+        json.key("keepsFormer").value(true);
         json.key("fingerprint").value(fingerprint(m_state.keys.publicKey));
         tellMain(json);
         json.key("toSend").value(m_state.toSend);
+        json.key("apart").value(apart(session->pcId));
         if (needsAll)
             m_sync->tellWithFullCopy(json, session->pcId, session->place, m_state);
         else
@@ -180,6 +183,7 @@ QCoro::Task<bool> MainHost::welcome(SessionPtr session) {
         if (other->pcId == session->pcId) forget(other);
     m_sessions << session;
     saveSeen(session->pcId);
+    tellApart(session);
     emit changed();
     watch(askForMedia(session));
     co_return true;
@@ -193,7 +197,24 @@ void MainHost::forget(const SessionPtr& session) {
     if (!m_sessions.removeOne(session)) return;
     session->wire->close();
     saveSeen(session->pcId);
+    tellApart();
     emit changed();
+}
+
+QStringList MainHost::apart(const QString& besides) const {
+    QStringList names;
+    for (const auto& [id, pc] : m_state.pcs)
+        if (id != besides && !isConnected(id)) names << (pc.name.isEmpty() ? ::tr("Device") : pc.name);
+    return names;
+}
+
+/// Whoever closes the day on a member must know it, too. One that was just welcomed does.
+void MainHost::tellApart(const SessionPtr& welcomed) {
+    const QStringList names = apart();
+    if (std::exchange(m_apart, names) == names) return;
+    const QList<SessionPtr> sessions = m_sessions;
+    for (const SessionPtr& session : sessions)
+        if (session != welcomed) session->say("apart", [&](JsonWriter& json) { json.key("names").value(names); });
 }
 
 void MainHost::saveSeen(const QString& pcId) {
@@ -288,6 +309,13 @@ QCoro::Task<bool> MainHost::publish(SessionPtr asker, Acceptance answer) {
         });
     }
     co_return true;
+}
+
+/// A member brought a file after its record: the screens can show it now, and the others fetch it.
+void MainHost::tellMedia(const QString& pcId, const QString& name) {
+    m_store.saveQuietly();
+    for (const SessionPtr& session : std::as_const(m_sessions))
+        if (session->pcId != pcId) session->say("media", [&](JsonWriter& json) { json.key("names").value(QStringList(name)); });
 }
 
 void MainHost::sayBlocked(const SessionPtr& session) {

@@ -24,6 +24,25 @@ ShopData recordsIn(const Journal& journal, const ShopData& now) {
     return records;
 }
 
+QList<RecordEdit> formerDropped(const Journal& journal, const ShopData& now) {
+    const auto hasFormer = [](const QByteArray& record) { return record.contains(R"("former":)"); };
+    QHash<RecordKey, QByteArray> records;
+    for (const RecordChange& entry : journal.entries())
+        if (hasFormer(entry.json))
+            records[entry.key] = entry.json;
+        else if (const auto known = records.find(entry.key); known != records.end())
+            *known = withFormer(entry.key, *known, entry.json);
+    QList<RecordEdit> dropped;
+    RecordTexts texts(now);
+    for (auto record = records.begin(); record != records.end(); ++record) {
+        const QByteArray text = texts.find(record.key());
+        if (text.isNull() || hasFormer(text) || !hasFormer(*record)) continue;
+        if (const QByteArray whole = withFormer(record.key(), *record, text); whole != text)
+            dropped << RecordEdit{record.key(), text, whole};
+    }
+    return dropped;
+}
+
 MainSync::MainSync(AppStore& store, Journal& journal, NumberMap& numbers, const QString& pcId, ShopData published)
     : m_store(store),
       m_journal(journal),
@@ -44,6 +63,15 @@ MainSync::MainSync(AppStore& store, Journal& journal, NumberMap& numbers, const 
     store.setLinkState([this] { return stateToSave(); });
     // The data file is to say that it belongs to a journal.
     if (m_journal.entries().isEmpty()) store.saveQuietly();
+}
+
+void MainSync::bringBackFormer(const QList<RecordEdit>& dropped) {
+    if (dropped.isEmpty() || dataMissing() || isRestored()) return;
+    QList<RecordEdit> still = dropped;
+    RecordTexts texts(m_store.data());
+    still.removeIf([&](const RecordEdit& record) { return texts.find(record.key) != record.before; });  // edited meanwhile
+    m_store.editRecords([&](ShopData& data) { putRecords(data, still); });
+    m_store.arrived();
 }
 
 MainSync::~MainSync() {

@@ -5,6 +5,10 @@
 #include "link/shop_records.h"
 #include "store/app_store.h"
 
+/// What records said on papers and an earlier version of the program dropped, which somebody started here by mistake. It reads
+/// the whole journal: let a worker do it.
+QList<RecordEdit> formerDropped(const Journal& journal, const ShopData& now);
+
 /// What came of a member's changes.
 struct Acceptance {
     QStringList acknowledged;  ///< all of them, by RecordChange::name()
@@ -55,6 +59,7 @@ public:
     /// nothing is found: else every PC would lose its records too. A backup that is restored then takes nothing back: what
     /// the journal has since comes back with the next find().
     bool dataMissing() const;
+    void bringBackFormer(const QList<RecordEdit>& dropped);  ///< as formerDropped() found them
     /// All that the journal has comes back into the store, where the data is missing. What was done there since stays.
     void bringBack();
 

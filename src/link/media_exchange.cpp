@@ -105,6 +105,11 @@ QCoro::Task<std::optional<WebAnswer>> MediaClient::send(QByteArray method, QStri
     co_return std::optional(WebAnswer{.status = status, .body = reply->readAll()});
 }
 
+void MediaClient::giveUp() {
+    for (QNetworkReply* reply : m_network.findChildren<QNetworkReply*>()) reply->abort();
+    m_network.clearConnectionCache();
+}
+
 QCoro::Task<MediaClient::Outcome> MediaClient::upload(QString path, MediaSource to) {
     if (QFileInfo(path).size() > kMostMediaFile) co_return Outcome::refused;
     const QPointer<QNetworkAccessManager> here(&m_network);

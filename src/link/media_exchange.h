@@ -39,6 +39,7 @@ public:
     QCoro::Task<Outcome> upload(QString path, MediaSource to);
     /// Refused: the main computer doesn't have it.
     QCoro::Task<Outcome> fetch(QString path, MediaSource from);
+    void giveUp();  ///< whatever is under way is unreachable, and nothing goes over an old connection any more
 
 private:
     QCoro::Task<std::optional<WebAnswer>> send(QByteArray method, QString path, QByteArray hash, QByteArray body, MediaSource to);

@@ -47,8 +47,9 @@ public:
     QByteArray carriedOver(const QString& pcId) { return m_sync.carriedOver(pcId); }
 
     MemberConnection connection() const { return m_connection; }
-    int waiting() const { return m_waiting; }  ///< changed records that the main computer does not have yet
+    int waiting() const { return m_waiting; }  ///< changed records, and files on their way, that the main computer does not have
     const QStringList& toSend() const { return m_toSend; }
+    const QStringList& apart() const { return m_apart; }  ///< other members that the main computer can't reach
     qint64 lastSeq() const { return m_sync.lastSeq(); }
 
     QString nextTempNumber() override;
@@ -68,13 +69,15 @@ private:
     QCoro::Task<> leave();
 
     QCoro::Task<> push();
-    QCoro::Task<bool> bringMedia(QStringList names);
+    QCoro::Task<> bringMedia(QStringList names = {});
     QCoro::Task<> fetchAllMedia();
     QCoro::Task<> fetchMedia();
     void wantMediaOf(const QList<RecordChange>& changes);
     MediaSource mediaSource() const;
 
     void storeChanged();
+    int countWaiting();
+    void tellWaiting();
     void tellSent();
     void setToSend(const QStringList& numbers);
     void tellAside();
@@ -89,7 +92,7 @@ private:
 
     MemberConnection m_connection = MemberConnection::offline;
     int m_waiting = 0;
-    QStringList m_toSend;
+    QStringList m_toSend, m_apart;
     int m_toldAside = 0;
     qint64 m_clockOffset = 0;
 
@@ -100,7 +103,9 @@ private:
     QString m_address;
     QTimer m_looking, m_minute;
 
-    bool m_pushing = false, m_fetching = false;
+    bool m_pushing = false, m_bringing = false, m_fetching = false;
+    Pause m_filesFirst;         ///< while records wait for their files
+    QStringList m_toBring;      ///< media files on their way to the main computer
     QSet<QString> m_brought;    ///< media files that the main computer has
     QSet<QString> m_refused;    ///< and those that it did not take; asked again every minute
     QSet<QString> m_missing;    ///< here: those of the next two

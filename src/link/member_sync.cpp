@@ -46,6 +46,7 @@ void MemberSync::start() {
     m_sentUpTo = DateTime();
     m_open.clear();
     m_aside.clear();
+    m_formerHere.clear();
     m_knowsShop = false;
     if (m_seen.link.isEmpty()) return;
     const json::value saved = parseJson(std::string_view(m_seen.link));
@@ -58,10 +59,14 @@ void MemberSync::start() {
     if (const json::value* seq = state.if_contains("seq"); seq && seq->is_int64()) m_lastSeq = seq->get_int64();
     if (const json::value* rows = state.if_contains("journal"); rows && rows->is_array())
         for (const json::value& number : rows->get_array()) m_rows << models::whole(&number);
-    m_fields = models::text(state.if_contains("fields"));
+    if (models::text(state.if_contains("savedBy")) == knownFields())  // else another version of the program dropped some
+        m_fields = models::text(state.if_contains("fields"));
     m_isCarriedOver = state.contains("carriedOver");
+    m_comesBack = state.contains("comesBack");
     m_knowsShop = m_lastSeq > 0 || m_isCarriedOver;
     if (const json::value* aside = state.if_contains("aside")) m_aside = changesFrom(*aside);
+    if (const json::value* former = state.if_contains("formerHere"))
+        for (const RecordChange& change : changesFrom(*former)) m_formerHere << change.key;
     for (const json::object* o : models::maps(state.if_contains("open"))) {
         const RecordChange own = changeIn(*o, "own");
         Open& open = *m_open.insert(
@@ -70,6 +75,9 @@ void MemberSync::start() {
             for (const RecordChange& change : changesFrom(*saved))
                 open.saved << RecordVersion{change.json, change.at, change.last, change.person};
         open.saved << open.own;
+        if (const json::value* earlier = o->if_contains("earlier"))
+            for (const RecordChange& change : changesFrom(*earlier))
+                open.earlier << RecordVersion{change.json, change.at, change.last, change.person};
         if (o->contains("sent")) {
             const RecordChange sent = changeIn(*o, "sent"), expected = changeIn(*o, "expected");
             open.sent = Sent{
@@ -86,9 +94,16 @@ QByteArray MemberSync::state() {
     out.key("seq").value(m_lastSeq);
     write(out.key("journal"), m_rows);
     out.key("fields").value(m_fields);
+    out.key("savedBy").value(knownFields());
     out.key("lastEdit").value(m_lastEdit);
     if (m_isCarriedOver) out.key("carriedOver").value(true);
+    if (m_comesBack) out.key("comesBack").value(true);
     if (!m_aside.isEmpty()) write(out.key("aside"), m_aside);
+    if (!m_formerHere.isEmpty()) {
+        QList<RecordChange> records;
+        for (const RecordKey& key : std::as_const(m_formerHere)) records << RecordChange{.key = key};
+        write(out.key("formerHere"), records);
+    }
     out.key("open");
     out.beginArray();
     for (auto i = m_open.constBegin(); i != m_open.constEnd(); ++i) {
@@ -110,6 +125,11 @@ QByteArray MemberSync::state() {
             toJson(out.key("expected"), change(i->sent->expected));
         }
         if (!saved.isEmpty()) write(out.key("saved"), saved);
+        if (!i->earlier.isEmpty()) {
+            QList<RecordChange> earlier;
+            for (const RecordVersion& version : i->earlier) earlier << change(version);
+            write(out.key("earlier"), earlier);
+        }
         if (i->isGone) out.key("isGone").value(true);
         out.endObject();
     }
@@ -127,12 +147,32 @@ void MemberSync::findEdits() {
         m_lastEdit = std::max(now, m_lastEdit + std::chrono::microseconds(1));
         const auto known = m_open.find(edit.key);
         Open& open = known != m_open.end() ? *known : *m_open.insert(edit.key, {.confirmed = edit.before});
+        if (edit.key == settingsKey && known != m_open.end() && open.own.by != m_store.actor()) open.earlier << open.own;
         open.own = {edit.now, m_lastEdit, edit.now.isNull() ? edit.before : QByteArray(), m_store.actor()};
         open.refused = false;
     }
     if (edits.isEmpty()) return;
     moveAside(m_seen);
     m_seen = m_store.data();
+}
+
+void MemberSync::followMain(bool keepsFormer) {
+    m_mainKeepsFormer = keepsFormer;
+    if (!keepsFormer || m_formerHere.isEmpty()) return;
+    findEdits();
+    RecordTexts texts(m_store.data());
+    for (const RecordKey& key : std::exchange(m_formerHere, {})) {
+        const QByteArray now = texts.find(key);
+        if (now.isNull()) continue;
+        if (const auto open = m_open.find(key); open != m_open.end()) {
+            open->own.json = now;
+            continue;
+        }
+        json::object known = parseJson(std::string_view(now)).as_object();
+        if (!known.erase("former")) continue;
+        m_lastEdit = std::max(DateTime::now().toUtc(), m_lastEdit + std::chrono::microseconds(1));
+        m_open.insert(key, {.confirmed = jsonText(known), .own = {now, m_lastEdit, {}, m_store.actor()}});
+    }
 }
 
 int MemberSync::waiting() {
@@ -144,14 +184,14 @@ QList<RecordChange> MemberSync::toPush() {
     findEdits();
     QList<RecordChange> changes;
     for (auto i = m_open.constBegin(); i != m_open.constEnd() && !m_underway; ++i)
-        if (!i->refused)
+        for (const RecordVersion& version : i->refused ? QList<RecordVersion>() : i->earlier + QList{i->own})
             changes << RecordChange{.key = i.key(),
-                                    .json = i->own.json,
+                                    .json = version.json,
                                     .before = i->confirmed,
-                                    .last = i->own.last,
+                                    .last = version.last,
                                     .base = m_lastSeq,
-                                    .at = i->own.at,
-                                    .person = i->own.by,
+                                    .at = version.at,
+                                    .person = version.by,
                                     .pcId = m_pcId};
     std::ranges::sort(changes, {}, &RecordChange::at);
     return changes;
@@ -176,6 +216,7 @@ public:
         const auto open = m_sync.m_open.find(key);
         if (open == m_sync.m_open.end()) return put(key, answer.json);
         if (answer.has(open->own)) return finish(open, answer);
+        open->earlier.removeIf([&](const RecordVersion& version) { return answer.has(version); });
         RecordVersion before{open->confirmed};
         if (open->sent && !answer.has(*open->sent)) {
             RecordVersion& expected = open->sent->expected;
@@ -195,6 +236,7 @@ public:
         const auto open = m_sync.m_open.find(key);
         if (open == m_sync.m_open.end()) return put(key, answer.json);
         if (answer.has(open->own)) return finish(open, answer);
+        open->earlier.removeIf([&](const RecordVersion& version) { return answer.has(version); });
         RecordVersion before{open->confirmed};
         const auto known =
             std::find_if(open->saved.crbegin(), open->saved.crend(), [&](const auto& saved) { return answer.has(saved); });
@@ -220,6 +262,7 @@ public:
 
     /// Into the store; `all` takes the place of its records first.
     void apply(std::optional<ShopData> all = {}) {
+        if (!m_sync.m_mainKeepsFormer) keepFormer(all);
         QList<RecordEdit> edits;
         for (const RecordKey& key : m_inOrder) {
             if (m_moved.contains(key)) edits << RecordEdit{key, {}, {}};
@@ -238,12 +281,30 @@ public:
         m_sync.moveAside(before);
         m_sync.settleAside();
         settleArrivals(store, before);
+        tellOfVisits(store, m_visits);
         store.arrived();
         store.keepMedia(mediaIn(m_sync.m_aside));
     }
 
 private:
     using OpenRecord = QHash<RecordKey, Open>::iterator;
+
+    /// What papers said stays here though the main computer's program dropped it.
+    void keepFormer(const std::optional<ShopData>& all) {
+        const auto hasFormer = [](const QByteArray& record) { return record.contains(R"("former":)"); };
+        const ShopData& ours = m_sync.m_store.data();
+        if (all)
+            for (const RecordEdit& edit : editsBetween(*all, ours))
+                if (hasFormer(edit.now) && !edit.before.isNull() && !m_arrived.contains(edit.key)) put(edit.key, edit.before);
+        RecordTexts known(ours);
+        for (auto record = m_arrived.begin(); record != m_arrived.end(); ++record) {
+            if (record->isNull() || hasFormer(*record)) continue;
+            const QByteArray old = known.find(record.key());
+            if (!hasFormer(old)) continue;
+            *record = withFormer(record.key(), old, *record);
+            if (hasFormer(*record)) m_sync.m_formerHere << record.key();
+        }
+    }
 
     /// The main computer moves no part, customer or gift card that it lacks. Until it has that, the amount follows the documents
     /// here; those that this PC has yet to hear of by then are added there.
@@ -317,10 +378,12 @@ private:
     /// Puts what was edited since `before` onto the main computer's version.
     void moveOwn(OpenRecord open, const RecordVersion& before, const RecordVersion& main) {
         const QByteArray merged = merge(open.key(), before.json, open->own, main);
+        if (isContestedVisit(open.key(), before.json, open->own.json, main.json)) m_visits << open.key().id;
         if (main.json.isNull() && !merged.isNull())
             m_corrections.kept(open.key().collection, before, open->own);
         else
             m_corrections.merged(open.key(), before, open->own, main.json, merged);
+        for (RecordVersion& version : open->earlier) version.json = merge(open.key(), before.json, version, main);
         if (open->own.json != merged) put(open.key(), merged);
         open->own.json = merged;
         if (!merged.isNull()) open->own.last.clear();
@@ -350,6 +413,7 @@ private:
     QHash<RecordKey, QByteArray> m_arrived;
     QList<RecordKey> m_inOrder;
     QSet<RecordKey> m_moved;
+    QStringList m_visits;  ///< that one side cancelled and the other moved
 };
 
 /// The main computer has all edits of this PC up to `takenUpTo`: each push brings all that there are. Those that were never
@@ -361,11 +425,16 @@ void MemberSync::welcomed(DateTime takenUpTo) {
 
 /// Of the edits made after the one moment and up to the other.
 void MemberSync::renewTimes(DateTime after, DateTime upTo) {
-    QList<Open*> renewed;
-    for (Open& open : m_open)
-        if (open.own.at > after && open.own.at <= upTo) renewed << &open;
-    std::ranges::sort(renewed, {}, [](const Open* open) { return open->own.at; });
-    for (Open* open : renewed) open->own.at = m_lastEdit = m_lastEdit + std::chrono::microseconds(1);
+    QList<DateTime*> renewed;
+    const auto look = [&](RecordVersion& version) {
+        if (version.at > after && version.at <= upTo) renewed << &version.at;
+    };
+    for (Open& open : m_open) {
+        for (RecordVersion& version : open.earlier) look(version);
+        look(open.own);
+    }
+    std::ranges::sort(renewed, {}, [](const DateTime* at) { return *at; });
+    for (DateTime* at : renewed) *at = m_lastEdit = m_lastEdit + std::chrono::microseconds(1);
 }
 
 /// What was sent but never taken stands on another version now, so it is another edit. An older copy of the main computer's
@@ -423,7 +492,8 @@ void MemberSync::resumeWith(ShopData all, qint64 seq, const QStringList& taken, 
                             const QList<RecordChange>& before) {
     findEdits();
     // The main computer of a member may have lost everything.
-    const bool isOurShop = (m_lastSeq > 0 && !m_isCarriedOver) || sharesRecords(all, m_store.data());
+    const bool isOurShop =
+        std::exchange(m_comesBack, false) || (m_lastSeq > 0 && !m_isCarriedOver) || sharesRecords(all, m_store.data());
     if (std::exchange(m_isCarriedOver, false) && !isOurShop) {
         m_open.clear();
         m_aside.clear();
@@ -500,13 +570,54 @@ QByteArray MemberSync::carriedOver(const QString& pcId) {
     return jsonText(carried);
 }
 
+static json::value withoutSecrets(const json::value& version) {
+    RecordChange change = RecordChange::fromJson(version.as_object());
+    for (QByteArray* text : {&change.json, &change.before, &change.last})
+        if (!text->isNull()) *text = ownForm(change.key, *text, false);
+    JsonWriter out;
+    toJson(out, change);
+    return parseJson(std::string_view(out.take()));
+}
+
+QByteArray MemberSync::unsent() {
+    findEdits();
+    if (m_open.isEmpty()) return {};
+    json::object left = parseJson(std::string_view(state())).as_object();
+    json::array open;
+    for (const json::value& edit : left.at("open").as_array()) {
+        if (changeIn(edit.as_object(), "own").key == settingsKey) continue;
+        json::object& kept = open.emplace_back(edit).as_object();
+        for (const char* version : {"own", "sent", "expected"})
+            if (json::value* known = kept.if_contains(version)) *known = withoutSecrets(*known);
+        if (json::value* saved = kept.if_contains("saved"))
+            for (json::value& version : saved->as_array()) version = withoutSecrets(version);
+    }
+    for (const char* place : {"seq", "journal", "fields", "aside", "carriedOver"}) left.erase(place);  // it needs a full copy
+    left["open"] = std::move(open);
+    left["comesBack"] = true;
+    return jsonText(left);
+}
+
+QByteArray MemberSync::comingBack(const QByteArray& unsent, const QString& pcId) {
+    json::object left = parseJson(std::string_view(unsent)).as_object();
+    left["device"] = pcId.toStdString();
+    return jsonText(left);
+}
+
+QStringList MemberSync::mediaOfEdits() const {
+    QList<RecordChange> edits;
+    for (auto open = m_open.begin(); open != m_open.end(); ++open)
+        edits << RecordChange{.key = open.key(), .json = open->own.json};
+    return mediaIn(edits);
+}
+
 QByteArray MemberSync::carriedOver(const QString& pcId, qint64 seq, const QList<RecordEdit>& edits, const QString& person) {
     DateTime at = DateTime::now().toUtc();
     JsonWriter out;
     out.beginObject();
     out.key("device").value(pcId);
     out.key("seq").value(seq);
-    out.key("fields").value(knownFields());
+    for (const char* whole : {"fields", "savedBy"}) out.key(whole).value(knownFields());
     out.key("carriedOver").value(true);
     out.key("open");
     out.beginArray();

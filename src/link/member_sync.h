@@ -30,6 +30,9 @@ public:
     void setRows(const QList<qint64>& rows) { m_rows = rows; }
     /// An earlier version of the program kept the records: a full copy brings the fields that it didn't know.
     bool lacksFields() const { return m_fields != knownFields(); }
+    /// Whether its program keeps what papers said before an edit. An earlier one doesn't, and this PC then keeps its own, which
+    /// goes there once that is updated. Tell it with each welcome, before resume().
+    void followMain(bool keepsFormer);
     int waiting();  ///< records with edits that the main computer has not confirmed
 
     /// What push() would send now: its media files go first.
@@ -67,6 +70,10 @@ public:
 
     /// What a PC that joins its own shop once more keeps from before, for the data file: what it edited and nobody took.
     QByteArray carriedOver(const QString& pcId);
+    /// The same for a PC that was taken out of the shop and keeps no more of it: neither settings nor passcodes.
+    QByteArray unsent();
+    static QByteArray comingBack(const QByteArray& unsent, const QString& pcId);
+    QStringList mediaOfEdits() const;
     /// The same for one that was the main computer: its journal ended with `seq`, and these edits are not in there.
     static QByteArray carriedOver(const QString& pcId, qint64 seq, const QList<RecordEdit>& edits, const QString& person);
 
@@ -81,6 +88,8 @@ private:
         std::optional<Sent> sent;    ///< waits for the answer
         QList<RecordVersion> saved;  ///< the store's whenever this PC started since; any of them may have been sent, too
         RecordVersion own;           ///< the store's
+        /// Of the settings: what others had made of them here before whoever changed them last. Each has rights of their own.
+        QList<RecordVersion> earlier;
         bool refused = false;  ///< rests until it is edited again
         bool isGone = false;   ///< the main computer deleted it, and its media files
     };
@@ -111,6 +120,9 @@ private:
     QHash<RecordKey, Open> m_open;
     bool m_underway = false;  ///< a push waits for its answer
     bool m_isCarriedOver = false;
+    bool m_comesBack = false;  ///< to the shop that it was taken out of
+    bool m_mainKeepsFormer = true;
+    QSet<RecordKey> m_formerHere;  ///< records of which only this PC knows what papers said
     bool m_knowsShop = false;  ///< else its settings are those of a first start
     QList<RecordChange> m_aside;  ///< made on what the main computer has
     std::unique_ptr<QObject> m_listener = std::make_unique<QObject>();

@@ -175,7 +175,10 @@ void Numbering::giveOut(const QList<RecordEdit>& records) {
                     own = m_store.issueNumber(place.kind, place.date);
                 } while (!inUse.ownerOf(place.kind, own).isEmpty());  // also by another paper of the same job
             }
-            if (own != number) issued.insert(place.number, own);
+            if (own != number)
+                issued.insert(place.number, own);
+            else if (isTemp)
+                known << own;
             if (isTemp) given[place.number] = given[document] = own;
         }
         inUse.add(place.kind, own, place.owner);
@@ -268,20 +271,21 @@ QString Numbering::real(const QString& temporary) const {
     return now.isEmpty() ? m_known.find(m_pcId, temporary) : now;
 }
 
-void giveRealNumbers(AppStore& store) {
+QStringList giveRealNumbers(AppStore& store) {
     bool anyWaits = false;
     eachNumber(store.data(),
                [&](NumberKind, const QString& number, const QString&) { anyWaits |= AppStore::isTempNumber(number); });
-    if (!anyWaits) return;
+    if (!anyWaits) return {};
 
     QList<RecordEdit> records;
     for (const RecordEdit& record : editsBetween({}, store.data()))
         if (record.key != settingsKey && record.now.contains("T-")) records << record;
-    putNumbered(store, records);
+    const QStringList given = putNumbered(store, records);
     store.changed();
+    return sendable(store.data(), records, given);
 }
 
-void putNumbered(AppStore& store, QList<RecordEdit> records) {
+QStringList putNumbered(AppStore& store, QList<RecordEdit> records) {
     const NumberMap none;
     Numbering numbering(store, none, {});
     numbering.displace(records);
@@ -289,4 +293,21 @@ void putNumbered(AppStore& store, QList<RecordEdit> records) {
     for (RecordEdit& record : records) record.now = numbering.apply(record.key, record.now);
     store.editRecords([&](ShopData& all) { putRecords(all, records); });
     numbering.logIssued();
+    return numbering.issued.values();
+}
+
+QStringList sendable(const ShopData& data, const QList<RecordEdit>& records, const QStringList& given) {
+    QStringList numbers;
+    const auto add = [&](const QString& number, const QString& customerId) {
+        const Customer* customer = data.customers.find(customerId);
+        const bool canBeReached = customer && !(customer->email.trimmed().isEmpty() && customer->phone.trimmed().isEmpty());
+        if (canBeReached && given.contains(number) && !numbers.contains(number)) numbers << number;
+    };
+    for (const RecordEdit& record : records) {
+        if (const Job* job = record.key.collection == "jobs" ? data.jobs.find(record.key.id) : nullptr)
+            add(job->invoiceNumber, job->customerId);
+        if (const Sale* sale = record.key.collection == "sales" ? data.sales.find(record.key.id) : nullptr)
+            add(sale->number, sale->customerId);
+    }
+    return numbers;
 }

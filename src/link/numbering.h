@@ -25,6 +25,7 @@ public:
 
     QMap<QString, QString> given;        ///< by the temporary number, and by that and its document
     QMultiMap<QString, QString> issued;  ///< new numbers, by the one that a document had
+    QStringList known;                   ///< issued before, to documents that were lost here
 
 private:
     struct Place {
@@ -46,10 +47,13 @@ private:
 };
 
 /// Documents that a member had numbered for itself may come with a backup, or with the PC's change of place: they get real
-/// numbers, the oldest first. For a PC that gives out numbers.
-void giveRealNumbers(AppStore& store);
-/// Puts records into the store under numbers that nobody else has there.
-void putNumbered(AppStore& store, QList<RecordEdit> records);
+/// numbers, the oldest first. For a PC that gives out numbers. Returns those that can be sent.
+QStringList giveRealNumbers(AppStore& store);
+/// Puts records into the store under numbers that nobody else has there. Returns the new ones.
+QStringList putNumbered(AppStore& store, QList<RecordEdit> records);
+
+/// Of the new numbers those of receipts and invoices whose customer can be reached.
+QStringList sendable(const ShopData& data, const QList<RecordEdit>& records, const QStringList& given);
 
 /// Reading a record is patient: what is missing takes a default. A document without a number or date
 /// of its own would so become another one on every PC.

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <map>
+#include <set>
 
 #include "link/job_merge.h"
 #include "link/shop_records.h"
@@ -169,9 +170,17 @@ private:
         return name;
     }
 
+    static bool areOfOneItem(const json::value& a, const json::value& b) {
+        const auto itemOf = [](const json::value& line) {
+            return line.is_object() ? line.get_object().if_contains("itemId") : nullptr;
+        };
+        return a.is_object() && b.is_object() && same(itemOf(a), itemOf(b));
+    }
+
     struct Elements {
         std::vector<std::pair<std::string, const json::value*>> inOrder;
         std::map<std::string, const json::value*> byName;
+        std::set<std::string> renamed;
 
         Elements(const json::array& list, const ElementKey& key) {
             std::map<std::string, int> seen;
@@ -180,6 +189,31 @@ private:
                 inOrder.emplace_back(full, &element);
                 byName[full] = &element;
             }
+        }
+        /// What replaces an element of `before` at its place is the same under another name, as a line that was reworded.
+        void follow(const Elements& before) {
+            const auto gone = before.without(*this), added = without(before);
+            for (const auto& [after, places] : added) {
+                const auto former = gone.find(after);
+                if (former == gone.end() || former->second.size() != places.size()) continue;
+                for (size_t i = 0; i < places.size(); ++i) {
+                    auto& [name, element] = inOrder[places[i]];
+                    const auto& [known, old] = before.inOrder[former->second[i]];
+                    if (!areOfOneItem(*element, *old)) continue;
+                    byName.erase(name);
+                    byName[known] = element;
+                    renamed.insert(known);
+                    name = known;
+                }
+            }
+        }
+        /// The places of elements that the other list lacks, by the name of the one before them that it has.
+        std::map<std::string, std::vector<size_t>> without(const Elements& other) const {
+            std::map<std::string, std::vector<size_t>> places;
+            std::string last;
+            for (size_t i = 0; i < inOrder.size(); ++i)
+                other.find(inOrder[i].first) ? void(last = inOrder[i].first) : places[last].push_back(i);
+            return places;
         }
         const json::value* find(const std::string& name) const {
             const auto found = byName.find(name);
@@ -190,20 +224,37 @@ private:
     json::array lists(const FieldInfos& fields, const void* hasBefore, const json::array& before, const json::array& theirs,
                       const json::array& main) const {
         const ElementKey key(fields);
-        const Elements b(before, key), t(theirs, key), m(main, key);
+        const Elements b(before, key);
+        Elements t(theirs, key), m(main, key);
+        if (hasBefore && !key.isName)
+            for (Elements* now : {&t, &m}) now->follow(b);
         json::array merged;
         for (const auto& [name, element] : m.inOrder) {
             const json::value *old = b.find(name), *other = t.find(name);
+            const bool isRenamed = m.renamed.contains(name) || t.renamed.contains(name);
             if (other)
-                merged.push_back(elements(fields, hasBefore, old, *other, *element));
-            else if (!old)
+                merged.push_back(isRenamed ? renamed(fields, *old, *other, *element)
+                                           : elements(fields, hasBefore, old, *other, *element));
+            else if (!old || isRenamed)
                 merged.push_back(*element);
         }
         for (const auto& [name, element] : t.inOrder) {
             const bool addedByBoth = hasBefore && !b.find(name) && m.find(name);
-            if ((!m.find(name) && !b.find(name)) || (addedByBoth && !key.isName)) merged.push_back(*element);
+            const bool isNew = !m.find(name) && (!b.find(name) || t.renamed.contains(name));
+            if (isNew || (addedByBoth && !key.isName)) merged.push_back(*element);
         }
         return merged;
+    }
+
+    /// One may have put something else in its place: where both changed the same, nothing is mixed.
+    json::value renamed(const FieldInfos& fields, const json::value& before, const json::value& theirs,
+                        const json::value& main) const {
+        const json::object &b = before.get_object(), &t = theirs.get_object(), &m = main.get_object();
+        const bool isContested = std::ranges::any_of(fields, [&](const FieldInfo& field) {
+            const auto valueIn = [&](const json::object& version) { return version.if_contains(field.key); };
+            return !same(valueIn(t), valueIn(b)) && !same(valueIn(m), valueIn(b)) && !same(valueIn(t), valueIn(m));
+        });
+        return isContested ? (m_theirsNewer ? theirs : main) : elements(fields, &b, &before, theirs, main);
     }
 
     json::value elements(const FieldInfos& fields, const void* hasBefore, const json::value* before, const json::value& theirs,
@@ -228,6 +279,35 @@ void keepOneCount(json::object& item, const json::object& before, const json::ob
     const auto counted = [](const json::object& version) { return models::number(version.if_contains("counted")); };
     const double twice = counted(theirs) + counted(main) - counted(before) - counted(item);
     if (twice != 0) item["stock"] = toInt64(models::number(item.if_contains("stock")) - twice);
+}
+
+/// One side cancelled a visit and the other moved it: the customer's last word counts.
+void keepLastWord(json::object& visit, const json::object& before, const json::object& earlier, const json::object& later) {
+    const auto changed = [&](const json::object& version, const char* field) {
+        return !same(version.if_contains(field), before.if_contains(field));
+    };
+    if (changed(earlier, "cancelled") && changed(later, "at") && !changed(later, "cancelled")) visit.erase("cancelled");
+}
+
+/// One booked a parcel of an order and the other all of it, that parcel included: no more came than was ordered, unless one of
+/// them says so.
+void countParcelsOnce(json::object& order, const json::object& theirs, const json::object& main) {
+    const auto linesOf = [](const json::object& version) { return models::maps(version.if_contains("lines")); };
+    const auto numberIn = [](const json::object& line, const char* field) { return models::number(line.if_contains(field)); };
+    json::value* lines = order.if_contains("lines");
+    if (!lines || !lines->is_array()) return;
+    for (json::value& value : lines->get_array()) {
+        if (!value.is_object()) continue;
+        json::object& line = value.get_object();
+        if (!line.if_contains("qty")) continue;
+        double most = numberIn(line, "qty");
+        for (const json::object* version : {&theirs, &main})
+            for (const json::object* known : linesOf(*version))
+                if (same(known->if_contains("itemId"), line.if_contains("itemId")) &&
+                    same(known->if_contains("description"), line.if_contains("description")))
+                    most = std::max(most, numberIn(*known, "received"));
+        if (numberIn(line, "received") > most) line["received"] = qint64(most);
+    }
 }
 
 bool isBilledJob(const QString& collection, const QByteArray& record) {
@@ -260,6 +340,9 @@ QByteArray mergeRecord(const QString& collection, const QByteArray& before, cons
     json::object merged = onlyTheirs ? t.get_object() : merge.objects(fields, origin, t.get_object(), m.get_object());
     if (job) job->settle(merged);
     if (collection == "items" && origin && !onlyTheirs) keepOneCount(merged, *origin, t.get_object(), m.get_object());
+    if (collection == "orders" && origin && !onlyTheirs) countParcelsOnce(merged, t.get_object(), m.get_object());
+    if (collection == "appointments" && origin && !onlyTheirs)
+        keepLastWord(merged, *origin, (theirs.at > main.at ? m : t).get_object(), (theirs.at > main.at ? t : m).get_object());
     const bool isMainAnonymous = isAnonymised(collection, m.get_object());
     if (isMainAnonymous || isAnonymised(collection, t.get_object())) {
         const json::object& anonymous = isMainAnonymous ? m.get_object() : t.get_object();

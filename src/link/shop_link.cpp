@@ -1,5 +1,6 @@
 #include "link/shop_link.h"
 
+#include "link/left_shop.h"
 #include "link/time_zone.h"
 #include "link/undecided.h"
 #include "util/turn.h"
@@ -124,7 +125,12 @@ QCoro::Task<> ShopLink::join(JoinInvite invite, QString pcName, JoinDigits digit
     if (cancel->isCancelled()) throw JoinError(JoinError::cancelled);
     if (m_state.role == LinkRole::solo) m_member.reset();  // of a shop that this PC was removed from
     const LinkState joined = co_await joinShop(m_store, m_state, invite, pcName, std::move(digits), cancel);
-    enter(joined, carriedOver(joined.pcId, last));
+    QByteArray kept = carriedOver(joined.pcId, last);
+    const LeftShop left = LeftShop::keptIn(m_store.folder());
+    const bool comesBack = kept.isEmpty() && !left.edits.isEmpty() && left.shopId == joined.shopId;
+    enter(joined, comesBack ? MemberSync::comingBack(left.edits, joined.pcId) : kept);
+    if (!comesBack) m_store.dropMedia(left.media);
+    LeftShop::forget(m_store.folder());
     m_member->start();
     refresh();
 }
@@ -220,11 +226,13 @@ LinkView ShopLink::look() const {
     if (m_member) {
         view.connection = m_member->connection();
         if (isMember) view.waiting = m_member->waiting();
+        if (isMember) view.apart = m_member->apart();
         view.aside = m_member->putAside();
     }
     view.cannotServe = m_state.role == LinkRole::main && m_couldNotStart;
     if (m_host) {
         view.connectedPcs = m_host->connected();
+        view.apart = m_host->apart();
         view.pending = m_host->pending();
         view.otherMain = m_host->otherMain();
         if (const auto& rival = m_host->rival(); rival && rival->term == m_state.term)

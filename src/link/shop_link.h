@@ -11,6 +11,7 @@ struct LinkView {
     std::optional<MemberConnection> connection;  ///< of a member, or of one that was just removed
     int waiting = 0;                             ///< a member's changes that the main computer does not have yet
     int connectedPcs = 0;                        ///< members that are connected to this main computer
+    QStringList apart;                           ///< the shop's PCs that the main computer can't reach, as far as this PC knows
     JoinRequestPtr pending;                      ///< a PC that waits for the owner's answer
     QString mainName;
     bool otherMain = false;    ///< another PC answers as the main computer of this shop

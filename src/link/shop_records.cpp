@@ -2,8 +2,11 @@
 
 #include "l10n/l10n.h"
 #include "link/crypto.h"
+#include "models/format.h"
 #include "models/json_read.h"
 #include "store/app_store.h"
+#include "store/customer_lines.h"
+#include "store/forgetting.h"
 #include "util/json.h"
 #include "util/json_writer.h"
 
@@ -20,9 +23,9 @@ AppSettings sharedSettings(AppSettings settings) {
 }
 
 template <class T>
-QByteArray textOf(const T& record) {
+QByteArray textOf(const T& record, bool secrets = true) {
     JsonWriter out;
-    toJson(out, record);
+    toJson(out, record, secrets);
     return out.take();
 }
 
@@ -109,6 +112,7 @@ QByteArray keepingFormer(const QByteArray& before, const QByteArray& now) {
         T record = *recordFrom<T>(now);
         if constexpr (requires { record.anonymised; })
             if (record.anonymised) return now;
+        if (record.former.isEmpty()) record.former = old.former;
         record.keepFormer(old);
         return textOf(record);
     } else {
@@ -131,15 +135,16 @@ RecordKey keyOf(const QString& collection, const QByteArray& json) {
     return key;
 }
 
-QByteArray ownForm(const RecordKey& key, const QByteArray& text) {
+QByteArray ownForm(const RecordKey& key, const QByteArray& text, bool secrets) {
     QByteArray own;
     const auto read = [&]<class T>(const Records<T>&) {
-        if (const std::optional<T> record = recordFrom<T>(text); record && idOf(*record) == key.id) own = textOf(*record);
+        if (const std::optional<T> record = recordFrom<T>(text); record && idOf(*record) == key.id)
+            own = textOf(*record, secrets);
     };
     try {
         static const ShopData none;
         if (key == settingsKey) {
-            if (const auto settings = recordFrom<AppSettings>(text)) own = textOf(sharedSettings(*settings));
+            if (const auto settings = recordFrom<AppSettings>(text)) own = textOf(sharedSettings(*settings), secrets);
         } else {
             withList(none, key.collection, read);
         }
@@ -323,6 +328,23 @@ static void forgetCheckIns(AppStore& store, const ShopData& before) {
     }
 }
 
+bool isContestedVisit(const RecordKey& key, const QByteArray& before, const QByteArray& one, const QByteArray& other) {
+    if (key.collection != "appointments" || before.isNull() || one.isNull() || other.isNull()) return false;
+    const auto read = [](const QByteArray& text) { return recordFrom<Appointment>(text).value_or(Appointment()); };
+    const Appointment old = read(before), a = read(one), b = read(other);
+    return a.cancelled != b.cancelled && (a.cancelled ? b : a).at != old.at;
+}
+
+void tellOfVisits(AppStore& store, const QStringList& ids) {
+    for (const QString& id : ids) {
+        const Appointment* visit = store.appointments().find(id);
+        const Customer* customer = visit ? store.customer(visit->customerId) : nullptr;
+        if (customer)
+            store.log(tr(visit->cancelled ? customer_lines::cancelled : customer_lines::booked,
+                         {{"name", customer->name}, {"time", fmtDateTime(visit->at)}}));
+    }
+}
+
 void settleArrivals(AppStore& store, const ShopData& before) {
     const ShopData& now = store.data();
     const auto [from, end, endOfNow] = before.customers.difference(now.customers);
@@ -330,7 +352,7 @@ void settleArrivals(AppStore& store, const ShopData& before) {
     for (int i = from; i < endOfNow; ++i)
         if (const Customer& customer = now.customers.at(i); customer.anonymised)
             if (const Customer* known = before.customers.find(customer.id); known && !known->anonymised) forgotten << known;
-    for (const Customer* known : forgotten) store.forgetPerson(known->id, {known->name, known->contactPerson});
+    for (const Customer* known : forgotten) store.forgetPerson(known->id, namesOf(*known));
     forgetCheckIns(store, before);
     tellOfSecondJobs(store, before.selfCheckIns, now.selfCheckIns,
                      TL_TEXT("Another PC made job {job} of the same self check-in."));

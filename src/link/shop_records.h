@@ -13,7 +13,7 @@ class AppStore;
 inline const RecordKey settingsKey{"settings", "settings"};
 
 /// The record as the store will hold and write it; null when this is no record that we can read.
-QByteArray ownForm(const RecordKey& key, const QByteArray& json);
+QByteArray ownForm(const RecordKey& key, const QByteArray& json, bool secrets = true);
 RecordKey keyOf(const QString& collection, const QByteArray& json);
 bool isSynced(const RecordKey& key);
 
@@ -57,6 +57,10 @@ QStringList mediaIn(const QList<RecordChange>& changes);  ///< the media files t
 /// What follows when changes of other PCs came into the store, which held `before`: what is written here of customers who
 /// were anonymised there goes.
 void settleArrivals(AppStore& store, const ShopData& before);
+
+/// Whether one cancelled a visit and the other moved it. The later word counts, and the log tells it.
+bool isContestedVisit(const RecordKey& key, const QByteArray& before, const QByteArray& one, const QByteArray& other);
+void tellOfVisits(AppStore& store, const QStringList& ids);
 
 /// Names all fields that records have. A PC whose data another version of the program kept may lack some of them.
 const QString& knownFields();

@@ -109,7 +109,12 @@ void ShopLink::watchNumbers() {
     if (std::exchange(m_numbered, m_store.replaced()) == m_store.replaced()) return;
     QTimer::singleShot(0, this, [this] {  // not amid what the store is telling now
         try {
-            if (!m_store.memberClient()) giveRealNumbers(m_store);
+            if (m_store.memberClient()) return;
+            const QStringList promised = giveRealNumbers(m_store);
+            if (promised.isEmpty() || m_state.role != LinkRole::main) return;
+            m_state.toSend += promised;
+            m_state.save(m_store.folder());
+            refresh();
         } catch (const std::exception& error) {
             qWarning("shop link: %s", error.what());
             m_numbered = -1;

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "link/shop_network.h"
+#include "models/format.h"
 #include "store/overdrawn.h"
 
 // What two PCs did to the same job while they were apart, each on either side once.
@@ -174,6 +175,25 @@ const Pair pairs[] = {
      [](AppStore& s, const QString&) { s.deletePurchase(s.usedDevices().find("used")->purchaseId); },
      [](AppStore& s, const QString&) { s.sellUsedDevice("used", "Cash", 50); },
      [](const AppStore& s, const QString&) { EXPECT_TRUE(s.purchases().contains(s.usedDevices().find("used")->purchaseId)); }},
+    {"a customer deleted, and sold to",
+     {},
+     deleteAnna,
+     [](AppStore& s, const QString&) { s.createSale({{.description = "Cable", .qty = 1, .unitPrice = 5}}, "Cash", "anna"); },
+     [](const AppStore& s, const QString&) {
+         const Customer* anna = s.customer("anna");  // her job may have brought her back
+         EXPECT_EQ(anna ? anna->name : s.sales().at(0).customerName, "Anna");
+     }},
+    {"a visit cancelled, and moved", bookVisit,
+     [](AppStore& s, const QString&) { s.cancelAppointment(s.appointments().at(0).id); },
+     [](AppStore& s, const QString&) {
+         s.editAppointment(s.appointments().at(0).id, [](Appointment& visit) { visit.at = visit.at.dayAfter(1); });
+     },
+     [](const AppStore& s, const QString&) {
+         const Appointment& visit = s.appointments().at(0);
+         const QString last = s.activity().last().text;
+         EXPECT_EQ(last.contains("cancelled"), visit.cancelled) << "the last word counts, and the log tells it";
+         EXPECT_TRUE(last.startsWith("Appointment") && last.contains(fmtDateTime(visit.at))) << last.toStdString();
+     }},
 };
 
 void play(const Pair& pair, bool isOneOnMain, bool isOneFirst) {

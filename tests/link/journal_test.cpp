@@ -4,7 +4,9 @@
 #include <QTemporaryDir>
 
 #include "link/journal.h"
+#include "models/job.h"
 #include "support/await.h"
+#include "util/json_writer.h"
 
 using std::chrono::days;
 
@@ -12,7 +14,7 @@ namespace {
 
 const DateTime kNow = DateTime::utc(2026, 6, 1);
 
-RecordChange change(const char* id, const char* json, int daysAgo = 0, const char* pcId = "main") {
+RecordChange change(const char* id, const QByteArray& json, int daysAgo = 0, const char* pcId = "main") {
     return {.key = {"jobs", id}, .json = json, .at = kNow - days(daysAgo), .pcId = pcId};
 }
 
@@ -28,11 +30,26 @@ TEST(Journal, ForgetsOnlyWhatNobodyNeeds) {
                  change("1", "e", 5), change("2", "z", 90)});
     const qint64 last = journal.lastSeq();
     EXPECT_TRUE(journal.prune(kNow));
-    // "d" is old, but whoever was here a week ago has it; "c" tells the member that it arrived.
-    EXPECT_EQ(textsOf(journal.entries()), (QStringList{"c", "d", "e", "z"}));
+    // "d" is old, but whoever was here a week ago has it; "c" tells the member that it arrived, and no more.
+    EXPECT_EQ(textsOf(journal.entries()), (QStringList{"", "d", "e", "z"}));
     EXPECT_TRUE(journal.has("member", {"jobs", "1"}, kNow - days(50)));
     EXPECT_FALSE(journal.has("member", {"jobs", "1"}, kNow - days(49)));
     EXPECT_EQ(journal.lastSeq(), last);
+    EXPECT_FALSE(journal.prune(kNow));
+}
+
+TEST(Journal, KeepsNoPasscodeOfADeviceThatWasHandedOver) {
+    const auto job = [](const char* id, JobStatus status, int daysAgo) {
+        JsonWriter text;
+        toJson(text, Job{.id = id, .status = status, .unlockCode = status == JobStatus::collected ? "" : "1379"});
+        return change(id, text.take(), daysAgo);
+    };
+    using enum JobStatus;
+    Journal journal(kNow);
+    journal.add({job("over", diagnosing, 2), job("over", collected, 1), job("open", diagnosing, 2), job("open", repairing, 1)});
+    EXPECT_TRUE(journal.prune(kNow));
+    EXPECT_EQ(journal.entries().size(), 4);
+    for (const RecordChange& entry : journal.entries()) EXPECT_EQ(entry.json.contains("1379"), entry.key.id == "open");
     EXPECT_FALSE(journal.prune(kNow));
 }
 

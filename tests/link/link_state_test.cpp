@@ -50,6 +50,16 @@ TEST(LinkState, NoTemporaryNumberLooksLikeARealOne) {
     }
 }
 
+TEST(LinkState, PeopleSellAlsoWhereNothingCanBeNoted) {
+    const QTemporaryDir folder;
+    LinkState state{.pcId = "a1"}, next{.pcId = "a1"};
+    const QString first = state.nextTemporaryNumber("/dev/null/full"), second = state.nextTemporaryNumber("/dev/null/full");
+    EXPECT_TRUE(AppStore::isTempNumber(first));
+    EXPECT_NE(first, second);
+    EXPECT_NE(next.nextTemporaryNumber("/dev/null/full"), first) << "nor once more by the next run";
+    EXPECT_EQ(state.nextTemporaryNumber(folder.path()), temporaryNumber("a1", 1));
+}
+
 TEST(JoinInvite, SurvivesItsQrCode) {
     const JoinInvite invite{"0a1b", "Kim & Søn + Co", {"10.0.0.2", "192.168.1.5"}, 47801, "123456", "ffee"};
     EXPECT_EQ(JoinInvite::fromQr(" " + invite.toQr() + "\n"), invite);

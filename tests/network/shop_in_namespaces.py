@@ -5,10 +5,11 @@
 
 With --large, times are taken in a shop of 20,000 jobs instead; with --clicks, how long each PC's window stands still at most while
 a shop of three years with all its photos gains a member, loses its cables and starts again. With --storm MINUTES, everybody sells while cables
-and power fail, and folders are put back from older copies. With --drills, the main computer dies, is replaced and comes
-back, and folders are copied.
+and power fail, and folders are put back from older copies. With --day, a busy day goes over a shop's bad Wi-Fi. With --drills, the main computer dies, is replaced and comes
+back, and folders are copied. With --earlier PROGRAM or --earlier-main PROGRAM, the second PC or the main computer runs
+another version's shop_pc.
 """
-import collections, os, random, shutil, subprocess, sys, tempfile, time
+import collections, os, random, shutil, subprocess, sys, tempfile, threading, time
 
 NETWORK = f"tl{os.getpid() % 10000}"
 
@@ -79,6 +80,15 @@ class Pc:
 
     def plug(self, on):
         run(f"ip link set {self.cable} {'up' if on else 'down'}")
+
+    def slow_down(self, rate):
+        """Both ways."""
+        shape = f"root tbf rate {rate} burst 64kb latency 200ms"
+        run(f"tc qdisc replace dev {self.cable} {shape}")
+        run(f"ip netns exec {self.name} tc qdisc replace dev eth0 {shape}")
+
+    def media(self):
+        return {entry.name: entry.stat().st_size for entry in os.scandir(self.folder + "/media")}
 
     def state(self):
         role, connection, waiting, connected, aside, rival = map(int, self("state").split())
@@ -261,6 +271,75 @@ def shop(pcs):
     print("All well.")
 
 
+def day(pcs):
+    """30 check-ins with photos, 40 sales and 20 hand-overs on a line of 25 Mbit/s that breaks now and then."""
+    main = pcs[0]
+    item = main("item 1000")
+    for member in pcs[1:]:
+        pair(main, member)
+    for pc in pcs:
+        pc.slow_down("25mbit")
+    broken = {pc: 0 for pc in pcs}  # when its cable was last out; a cut line is noticed after a few seconds
+    papers, temporary, waits, over = [], [], [], threading.Event()
+
+    def paper(pc, record):
+        start = time.time()
+        text = pc("paper " + record)
+        papers.append(text)
+        waits.append(time.time() - start)
+        is_whole = all(start - broken[end] > 15 for end in (pc, main))
+        if "T-" in text and text.endswith("reachable") and is_whole:
+            temporary.append((pc.name, text))
+
+    def work(pc):
+        chance, jobs = random.Random(pc.name), []
+        todo = ["checkin"] * 10 + ["sell"] * (13 if pc != main else 14) + ["collect"] * (7 if pc != main else 6)
+        chance.shuffle(todo)
+        while todo:
+            what = todo.pop(0)
+            if what == "collect" and not jobs:
+                todo.append(what)
+                continue
+            if what == "checkin":
+                jobs.append(pc("checkin 4 3000000"))
+                paper(pc, jobs[-1])
+            elif what == "sell":
+                paper(pc, pc(f"sell {item} 1"))
+            else:
+                paper(pc, pc("collect " + jobs.pop(0)))
+            time.sleep(chance.uniform(2, 10))
+
+    def break_cables():
+        chance = random.Random(1)
+        while not over.wait(chance.uniform(15, 30)):
+            pc = chance.choice(pcs)
+            broken[pc] = time.time() + 8
+            pc.plug(False)
+            time.sleep(chance.uniform(2, 8))
+            pc.plug(True)
+            broken[pc] = time.time()
+
+    workers = [threading.Thread(target=work, args=(pc,)) for pc in pcs]
+    cables = threading.Thread(target=break_cables)
+    start = time.time()
+    for thread in (*workers, cables):
+        thread.start()
+    for worker in workers:
+        worker.join()
+    print(f"{time.time() - start:6.0f} s  of work: {len(papers)} papers, {sum('T-' in text for text in papers)} with a temporary "
+          f"number as the main computer was away; a number came after {sorted(waits)[len(waits) // 2]:.1f} s, at most {max(waits):.1f} s")
+    over.set()
+    cables.join()
+    until("everybody is back", lambda: main.state()["connected"] == 2, 60)
+    until("nothing waits", lambda: not any(pc.state()["waiting"] for pc in pcs), 600)
+    until("all hold the same records", lambda: len({pc("records") for pc in pcs}) == 1)
+    until("and the same photos", lambda: main.media() == pcs[1].media() == pcs[2].media(), 600)
+    assert len(main.media()) == 120, len(main.media())
+    assert main("numbers") == "40 40", main("numbers")
+    assert not temporary, temporary
+    print("All well.")
+
+
 def agree(pcs, item, sold, stock=100):
     """All PCs hold the same, no paid sale is missing, and no number stands twice."""
     until("nothing waits", lambda: not any(pc.state()["waiting"] for pc in pcs))
@@ -414,9 +493,15 @@ if __name__ == "__main__":
     run(f"ip link set {NETWORK} up")
     try:
         numbers = (1, 2, 3, 4) if "--drills" in sys.argv else (1, 2, 3)
-        pcs = [Pc(number, os.path.abspath(sys.argv[1]), folder) for number in numbers]
+        programs = {number: os.path.abspath(sys.argv[1]) for number in numbers}
+        for option, number in (("--earlier-main", 1), ("--earlier", 2)):
+            if option in sys.argv:
+                programs[number] = os.path.abspath(sys.argv[sys.argv.index(option) + 1])
+        pcs = [Pc(number, programs[number], folder) for number in numbers]
         if "--drills" in sys.argv:
             run_drills(pcs)
+        elif "--day" in sys.argv:
+            day(pcs)
         elif "--storm" in sys.argv:
             storm(pcs, float(sys.argv[-1]))
         else:

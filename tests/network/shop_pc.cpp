@@ -81,6 +81,9 @@ struct Worker {
             return say(job && std::ranges::any_of(job->notes, [&](const NoteEntry& n) { return n.text == rest; }) ? "1" : "0");
         }
         if (what == "photo") await(pc->addPhoto(first, QByteArray(rest.toInt(), 'p'), "jpg"));
+        if (what == "checkin") return checkIn(first.toInt(), rest.toInt());
+        if (what == "collect") return collect(first);
+        if (what == "paper") return paper(first);
         if (what == "item") return item(first.toInt());
         if (what == "sell") return sell(first, rest.toInt());
         if (what == "stock") return say(QString::number(pc->item(first)->stock));
@@ -127,6 +130,34 @@ struct Worker {
         pc->apply(shop);
         pc->changed();
         say(await(pc->flush()) ? "filled" : "not saved");
+    }
+    /// A new job, which names its photos from the first moment on.
+    void checkIn(int photos, int bytes) {
+        QList<JobPhoto> taken;
+        for (int i = 0; i < photos; ++i) taken << JobPhoto{.file = await(pc->saveMedia(QByteArray(bytes, 'p'), "photo", "jpg"))};
+        const Customer customer{.id = newId(), .name = "Customer " + newId(), .email = "customer@example.com"};
+        pc->upsertCustomer(customer);
+        const Job job = pc->createJob(customer.id, {}, "Screen");
+        pc->editJob(job.id, [&](Job& j) { j.photos = taken; });
+        say(job.id);
+    }
+    void collect(const QString& jobId) {
+        pc->addLine(jobId, {.description = "Screen", .qty = 1, .unitPrice = 100});
+        pc->setStatus(jobId, JobStatus::ready);
+        pc->handOver(jobId, Payment{.amount = pc->balance(*pc->job(jobId)), .method = "Cash"});
+        say(jobId);
+    }
+    /// The numbers that the customer gets to see: as the screens do, it waits for the main computer while that can be reached.
+    void paper(const QString& id) {
+        QString numbers;
+        becomes(
+            [&] {
+                const Job* job = pc->job(id);
+                numbers = job ? job->number + ' ' + job->invoiceNumber : pc->sales().find(id)->number;
+                return !numbers.contains("T-") || !pc->canUseMain();
+            },
+            5);
+        say(numbers.trimmed() + (pc->canUseMain() ? " reachable" : " alone"));
     }
     void item(int stock) {
         const PriceItem item{.id = newId(), .name = "Cable", .price = 5, .trackStock = true, .stock = stock};

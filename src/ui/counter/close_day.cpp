@@ -1,3 +1,4 @@
+#include "link/shop_link.h"
 #include "models/format.h"
 #include "models/money.h"
 #include "store/takings.h"
@@ -37,6 +38,7 @@ class CloseDayDialog : public ShopScreenOf<ScreenWith<QString>> {
 public:
     CloseDayDialog() {
         connect(&m_counted, &TextValue::changed, this, &Screen::rebuild);
+        if (shopLink()) shopLink()->onChange(this, [this] { rebuild(); });
         store().onChange(this, [this] { m_uncounted = store().uncountedCash(); });
     }
 
@@ -86,8 +88,14 @@ View CloseDayDialog::day() {
         if (uncounted.size() > mostNamed) uncounted = uncounted.mid(0, mostNamed) << QStringLiteral("…");
         return Text{tr("Days not closed, cash not counted: {days}", {{"days", uncounted.join(", ")}}), type::small, color::warn};
     };
+    const QStringList apart = shopLink() ? shopLink()->view().apart : QStringList();
+    const auto missing = [&] {
+        return Callout{"link_off",
+                       tr("Not connected: {pcs}. Cash taken there may still be missing here.", {{"pcs", apart.join(", ")}}),
+                       color::warn};
+    };
     return Column{{Row{{Text{fmtDate(m_day), type::section}.expand(), TextButton{tr("Other day"), [this] { chooseDay(); }}}},
-                   when(closed, again), when(!uncounted.isEmpty(), others)},
+                   when(closed, again), when(!uncounted.isEmpty(), others), when(!apart.isEmpty(), missing)},
                   4};
 }
 

@@ -10,6 +10,7 @@
 #include "support/linked_pc.h"
 #include "support/own_ports.h"
 #include "support/test_cameras.h"
+#include "ui/counter/counter.h"
 #include "ui/frame/unreadable_data.h"
 #include "ui/link/link_dot.h"
 #include "ui/link/qr_view.h"
@@ -144,7 +145,7 @@ void join(LinkedPc& main, LinkedPc& counter) {
     ASSERT_TRUE(becomes([&] { return counter->customer("anna") != nullptr; }));
 }
 
-/// What such a PC sold is taken off again once it is back.
+/// What such a PC sold is taken off again once it is back, and its cash is in no drawer's count.
 TEST(Stocktake, namesThePcsThatAreNotConnected) {
     LinkedPc main, counter;
     join(main, counter);
@@ -153,6 +154,7 @@ TEST(Stocktake, namesThePcsThatAreNotConnected) {
     struct Desk : ui::Screen {
         ui::View build() override { return ui::Column{}; }
         ui::Flow count() { co_await ui::showStocktake(this); }
+        ui::Flow closeDay() { co_await ui::closeDay(this); }
     } desk;
     drive::show(desk, {800, 700});
     desk.count();
@@ -162,6 +164,12 @@ TEST(Stocktake, namesThePcsThatAreNotConnected) {
     counter.stop();
     EXPECT_TRUE(drive::waitUntil([&] { return drive::shows(desk, warning); }));
     drive::grab(desk, "stocktake_apart");
+    ui::Navigator::of(&desk).closeAll();
+    drive::settle();
+    desk.closeDay();
+    EXPECT_TRUE(drive::waitUntil(
+        [&] { return drive::shows(desk, "Not connected: Counter. Cash taken there may still be missing here."); }));
+    drive::grab(desk, "close_day_apart");
     ui::Navigator::of(&desk).closeAll();
     drive::settle();
 }
