@@ -17,7 +17,7 @@ QList<RecordKey> lackingFor(const ShopData& users, const ShopData& all) {
         if (visit.isUpcoming(now)) customer(visit.customerId), device(visit.deviceId);
     for (const UsedDevice& used : users.usedDevices) {
         customer(used.sellerId), device(used.deviceId);
-        need("purchases", all.purchases, used.purchaseId);
+        if (!used.isUndone()) need("purchases", all.purchases, used.purchaseId);
     }
     return lacking;
 }

@@ -12,6 +12,7 @@ struct Codec<UsedDevice> {
         field("purchaseId", &UsedDevice::purchaseId, OmitDefault), field("askingPrice", &UsedDevice::askingPrice, OmitDefault),
         field("saleId", &UsedDevice::saleId, OmitDefault), field("soldPrice", &UsedDevice::soldPrice, OmitDefault),
         field("soldAt", &UsedDevice::soldAt, OmitDefault), field("by", &UsedDevice::by, OmitDefault),
-        field("boughtAt", &UsedDevice::boughtAt), field("soldTaxRate", &UsedDevice::soldTaxRate, OmitDefault));
+        field("boughtAt", &UsedDevice::boughtAt), field("soldTaxRate", &UsedDevice::soldTaxRate, OmitDefault),
+        field("undoneAt", &UsedDevice::undoneAt, OmitDefault));
 };
 TL_CODEC(UsedDevice)

@@ -22,8 +22,10 @@ struct UsedDevice {
     std::optional<double> soldTaxRate;  ///< percent, of the tax on the margin; none in older files
     QString by;
     DateTime boughtAt = DateTime::now();
+    std::optional<DateTime> undoneAt;  ///< its purchase was deleted, which a sale on another PC overrules
 
-    bool inStock() const { return saleId.isEmpty(); }
+    bool inStock() const { return saleId.isEmpty() && !undoneAt; }
+    bool isUndone() const { return saleId.isEmpty() && undoneAt; }  ///< who sold it stays known
 
     TL_RECORD(UsedDevice);
 };

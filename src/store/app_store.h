@@ -315,7 +315,8 @@ public:
     QList<const Customer*> customersSorted() const;
     /// By its serial number or IMEI, however it was typed.
     QList<const Device*> devicesWithNumber(const QString& number) const;
-    QList<const Device*> devicesOf(const QString& customerId) const;  ///< newest first, like the next two
+    /// What the customer owns, newest first like the next two; not what they sold to the shop.
+    QList<const Device*> devicesOf(const QString& customerId) const;
     QList<const Job*> jobsOfCustomer(const QString& customerId) const;
     QList<const Job*> jobsOfDevice(const QString& deviceId) const;
     QList<const Customer*> similarCustomers(const Customer& customer) const;  ///< who may be the same
@@ -445,6 +446,10 @@ public:
     Sale sellUsedDevice(QString usedDeviceId, const QString& method, double price, QString saleId = newId());
     QCoro::Task<> setUsedSignature(QString usedDeviceId, QByteArray png);  ///< the seller's
     QList<const UsedDevice*> usedInStock() const;
+    /// How the shop bought this device from the customer whose device it is noted as: they no longer own it. Or nullptr.
+    const UsedDevice* boughtIn(const Device& device) const;
+    /// A repair of a device that the shop has for sale: nobody pays for it.
+    bool isForShop(const Job& job) const;
 
     // ── Appointments and notes ──────────────────────────────────────────────────────
     Appointment addAppointment(DateTime at, QString customerId, QString deviceId, int minutes, const QString& reason);
@@ -663,6 +668,7 @@ private:
         std::ranges::transform(keys, keys.begin(), serialKey);
         return keys;
     }};
+    mutable RecordsByKey<UsedDevice> m_usedByDevice{&UsedDevice::deviceId};
     mutable RecordsByKey<Customer, QStringList> m_people;
     mutable std::optional<QString> m_peoplesCountry;  ///< of the shop, by which phone numbers are read
     mutable JobTerms m_jobTerms;

@@ -15,6 +15,12 @@ QString hardwareOf(const OrderedMap<QString>& profile) {
     return joined({profile.value("cpu"), ram.isEmpty() ? QString() : ram + " RAM"}, ", ");
 }
 
+/// By which the phone is known on its receipts. The serial number that a cable tells takes its place.
+bool isImei(const QString& number) {
+    const QString key = serialKey(number);
+    return key.size() >= 14 && key.size() <= 16 && std::ranges::all_of(key, [](QChar sign) { return sign.isDigit(); });
+}
+
 }  // namespace
 
 void AppStore::reloadChecklist(QString jobId) {
@@ -51,8 +57,11 @@ void AppStore::applyProfileToDevice(QString deviceId, const OrderedMap<QString>&
     constexpr std::pair<const char*, QString Device::*> facts[] = {
         {"brand", &Device::brand}, {"model", &Device::model}, {"serial", &Device::serial}, {"osVersion", &Device::osVersion}};
     editRecord(m_data.devices, deviceId, [&](Device& device) {
+        const QString before = device.serial;
         for (const auto& [key, field] : facts)
             if (const QString value = profile.value(key).trimmed(); !value.isEmpty()) device.*field = value;
+        if (serialKey(before) != serialKey(device.serial) && isImei(before))
+            device.notes = joined({device.notes.trimmed(), "IMEI " + before.trimmed()}, "\n");
         device.os = enumOf(profile.value("os"), device.os);
 
         if (const QString hardware = hardwareOf(profile); !device.notes.contains(hardware))

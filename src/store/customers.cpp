@@ -140,7 +140,9 @@ QList<const Device*> AppStore::devicesWithNumber(const QString& number) const {
 }
 
 QList<const Device*> AppStore::devicesOf(const QString& customerId) const {
-    return newestFirst(m_devicesByCustomer.of(customerId, devices()), &Device::createdAt);
+    QList<const Device*> theirs = m_devicesByCustomer.of(customerId, devices());
+    theirs.removeIf([this](const Device* device) { return boughtIn(*device) != nullptr; });
+    return newestFirst(theirs, &Device::createdAt);
 }
 
 QList<const Job*> AppStore::jobsOfCustomer(const QString& customerId) const {

@@ -43,7 +43,7 @@ MovedAmounts AppStore::movedBy(const Purchase& purchase) const {
 
 MovedAmounts AppStore::movedBy(const UsedDevice& used) const {
     MovedAmounts moved;
-    if (isCreditMethod(used.method)) moved.add(Kind::credit, used.sellerId, used.price);
+    if (!used.isUndone() && isCreditMethod(used.method)) moved.add(Kind::credit, used.sellerId, used.price);
     return moved;
 }
 

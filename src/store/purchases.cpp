@@ -203,12 +203,13 @@ void AppStore::correctBuyIn(const Purchase& before, const Purchase& now) {
     for (const UsedDevice* used : boughtIn) correct(*m_data.usedDevices.edit(used->id));
 }
 
+/// Who sold the device stays known, with their ID and signature: the police may ask for them.
 void AppStore::undoBuyIn(const QString& purchaseId) {
     const auto isIt = [&](const UsedDevice& used) { return used.purchaseId == purchaseId && used.inStock(); };
     const auto used = std::ranges::find_if(usedDevices(), isIt);
     if (used == usedDevices().end()) return;
     requireUnspent(*this, -movedBy(*used));
-    removeRecord(m_data.usedDevices, used->id);
+    changeRecord(m_data.usedDevices, used->id, [](UsedDevice& undone) { undone.undoneAt = DateTime::now(); });
 }
 
 void AppStore::takeBackDelivery(const Purchase& purchase) {

@@ -18,6 +18,7 @@ LineItem serviceLine(const QString& description, double qty, double unitPrice) {
 }  // namespace
 
 double AppStore::priceForJob(const Job& job, double price) const {
+    if (isForShop(job)) return 0;
     const Totals ofJob = job.totals(settings());
     const Totals totals = Totals::of(settings().pricesIncludeTax, price, ofJob.rate);
     return round2(ofJob.inclusive ? totals.gross : totals.net);

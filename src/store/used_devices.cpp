@@ -6,13 +6,24 @@
 #include "models/regions.h"
 #include "store/app_store.h"
 #include "store/customer_lines.h"
+#include "util/joined.h"
 #include "util/text_key.h"
 
 namespace {
 
+/// An ID may hold a second first name that the shop's records lack.
+bool isSameName(const QString& known, const QString& onId) {
+    const QStringList one = textKey(known).split(' '), other = textKey(onId).split(' ');
+    const auto holds = [](const QStringList& all, const QStringList& some) {
+        return some.size() > 1 && std::ranges::all_of(some, [&](const QString& word) { return all.contains(word); });
+    };
+    return one == other || holds(one, other) || holds(other, one);
+}
+
 LineItem deviceLine(const Device* device, double price) {
     QString description = device ? device->title() : tr("Used device");
-    if (device && !device->serial.isEmpty()) description += " · " + device->serial;
+    // Both: a phone that was bought by its IMEI may have got its serial number since.
+    if (device) description = joined(QStringList{description} + device->numbers());
     return {.description = description, .qty = 1, .unitPrice = price};
 }
 
@@ -60,12 +71,13 @@ UsedDevice AppStore::buyInDevice(Device device, const QString& idDocument, const
     UsedDevice used;
     allOrNothing([&] {
         // A family may share a number, and the one who signed has to stand in the books.
-        const auto isSeller = [&](const Customer* customer) { return textKey(customer->name) == textKey(seller.name); };
+        const auto isSeller = [&](const Customer* customer) { return isSameName(customer->name, seller.name); };
         const QList<const Customer*> samePhone = similarCustomers({.phone = seller.phone});
         const auto known = std::ranges::find_if(samePhone, isSeller);
         device.customerId = known == samePhone.end() ? m_data.customers.put(seller).id : (*known)->id;
         m_data.devices.put(device);
         used = buyInDevice(device.id, idDocument, method, device.customerId, askingPrice, price, id);
+        m_data.purchases.edit(used.purchaseId)->supplier = seller.name;  // as on the ID
     });
     return used;
 }
@@ -94,6 +106,18 @@ QCoro::Task<> AppStore::setUsedSignature(QString usedDeviceId, QByteArray png) {
         return editRecord(m_data.usedDevices, usedDeviceId, [&](UsedDevice& used) { used.signature = file; });
     };
     return saveMediaFor(keep, png, usedDeviceId + "_sig", "png");
+}
+
+const UsedDevice* AppStore::boughtIn(const Device& device) const {
+    const QList<const UsedDevice*> bought = m_usedByDevice.of(device.id, usedDevices());
+    const auto last = std::ranges::find(bought.rbegin(), bought.rend(), device.customerId, &UsedDevice::sellerId);
+    return last == bought.rend() ? nullptr : *last;
+}
+
+bool AppStore::isForShop(const Job& job) const {
+    const Device* device = job.customerId.isEmpty() ? this->device(job.deviceId) : nullptr;
+    const UsedDevice* bought = device ? boughtIn(*device) : nullptr;
+    return bought && bought->inStock();
 }
 
 QList<const UsedDevice*> AppStore::usedInStock() const { return recordsWhere(usedDevices(), &UsedDevice::inStock); }

@@ -99,6 +99,20 @@ TEST_F(StoreStock, HalvesThatComeBackAreOneUnit) {
     EXPECT_EQ(stock(), 10);
 }
 
+TEST_F(StoreStock, APurchaseOfAnotherMonthLeavesItsDateAndAmountInTheLog) {
+    setNow(DateTime::local(2026, 5, 4, 9));
+    Purchase bought = purchase(5);
+    bought.date = DateTime::local(2026, 2, 10);
+    bought.lines[0].unitPrice = 10;
+    store->savePurchase(bought);
+    bought.date = DateTime::local(2026, 3, 1);
+    bought.lines[0].unitPrice = 8;
+    store->savePurchase(bought, store->purchases().at(0));
+    EXPECT_TRUE(store->activity().last().text.endsWith("10.02.2026, 50,00 € → 01.03.2026, 40,00 €"));
+    store->deletePurchase(bought.id);
+    EXPECT_TRUE(store->activity().last().text.endsWith("40,00 € · 01.03.2026")) << qPrintable(store->activity().last().text);
+}
+
 TEST_F(StoreStock, PurchasesMoveStockAndCost) {
     Purchase bought = purchase(5);
     bought.lines[0].unitPrice = 12.5;
@@ -428,6 +442,8 @@ TEST_F(StoreStock, TheSellerIsWhoSigned) {
     };
     EXPECT_EQ(seller("sam  holm", "20304050")->id, "sam");
     EXPECT_EQ(seller("Eva Holm", "+45 20 30 40 50")->name, "Eva Holm") << "who shares his number";
+    EXPECT_EQ(seller("Sam Peter Holm", "+45 20 30 40 50")->id, "sam") << "as the ID has it";
+    EXPECT_EQ(store->purchases().last().supplier, "Sam Peter Holm");
 }
 
 TEST_F(StoreStock, AUsedDeviceCostWhatItsPurchaseSays) {
@@ -473,6 +489,28 @@ TEST_F(StoreStock, AUsedDeviceThatCameBackIsSoldAgain) {
     store->deletePurchase(buyIn().purchaseId);
     EXPECT_TRUE(store->usedInStock().isEmpty());
     EXPECT_DOUBLE_EQ(store->customer(seller.id)->credit, 100);
+    EXPECT_EQ(store->usedDevices().last().idDocument, "Passport") << "the police ask who sold what was stolen";
+    EXPECT_FALSE(store->deleteCustomer(seller.id));
+}
+
+TEST_F(StoreStock, WhoSoldADeviceToTheShopNoLongerOwnsIt) {
+    const QString imei = "35 693803 564380 9";
+    store->upsertCustomer({.id = "sam", .name = "Sam"});
+    store->upsertDevice({.id = "phone", .customerId = "sam", .brand = "Acme", .serial = imei});
+    EXPECT_EQ(store->devicesOf("sam").size(), 1);
+    const UsedDevice used = store->buyInDevice("phone", "Passport", "Cash", "sam", 150, 100);
+    EXPECT_TRUE(store->devicesOf("sam").isEmpty());
+
+    const QString repair = store->createJob({}, "phone", "Weak battery").id;
+    store->addItemToJob(repair, part.id);
+    EXPECT_EQ(job(repair).total(store->settings()), 0) << "nobody pays for the shop's own phone";
+    EXPECT_EQ(stock(), 9);
+
+    store->applyProfileToDevice("phone", {{"serial", "F2LXK1ABCD"}});
+    for (const QString& number : {QString("F2LXK1ABCD"), QString("356938035643809")})
+        EXPECT_EQ(store->devicesWithNumber(number).size(), 1) << number.toStdString();
+    EXPECT_EQ(store->sellUsedDevice(used.id, "Card", 150).lines[0].description, "Acme · F2LXK1ABCD · " + imei);
+    EXPECT_TRUE(store->devicesOf("sam").isEmpty());
 }
 
 }  // namespace

@@ -38,7 +38,14 @@ CheckInForm::CheckInForm(const QString& knownCustomer, const QString& knownDevic
       deviceKind(newDeviceFor(knownCustomer), true, brand, model),
       technician(store().defaultTechnicianNow()),
       m_general(knownCustomer.isEmpty() && knownDevice.isEmpty() && appointment.isEmpty()) {
-    if (const Device* known = store().device(knownDevice)) {
+    const Device* known = store().device(knownDevice);
+    if (known && store().boughtIn(*known)) {  // and sold it on: whose it is now isn't known
+        brand.setText(known->brand);
+        model.setText(known->model);
+        serial.setText(known->serial);
+        osVersion.setText(known->osVersion);
+        deviceKind.goOnWith(known->type, known->os);
+    } else if (known) {
         if (customerId.isEmpty()) customerId = known->customerId;
         deviceId = known->id;
         newDevice = false;

@@ -40,7 +40,7 @@ const Device* knownDevice(const QString& code) {
     QList<const Device*> found = store().devicesWithNumber(code);
     found.removeIf([](const Device* device) {
         const Customer* owner = store().customer(device->customerId);
-        return !owner || owner->anonymised;
+        return !owner || owner->anonymised || store().boughtIn(*device);
     });
     return found.isEmpty() ? nullptr : found.last();
 }

@@ -64,7 +64,9 @@ View UsedDevicesView::row(const UsedDevice& used) {
     QString history =
         tr("Bought {date} from {name} for {amount}",
            {{"date", fmtDate(used.boughtAt)}, {"name", seller ? seller->name : QString()}, {"amount", fmtMoney(used.price)}});
-    if (!used.inStock()) {
+    if (used.isUndone()) {
+        history += '\n' + tr("Purchase deleted {date}", {{"date", fmtDate(*used.undoneAt)}});
+    } else if (!used.inStock()) {
         const Sale* sale = store().sales().find(used.saleId);
         const QString sold = tr("Sold {date} for {amount}", {{"date", fmtDate(used.soldAt.value_or(used.boughtAt))},
                                                              {"amount", fmtMoney(used.soldPrice)}});

@@ -8,6 +8,7 @@
 #include "ui/shared/customers_and_devices.h"
 #include "ui/shared/row_of.h"
 #include "ui/shared/score_ring.h"
+#include "ui/shared/seller.h"
 #include "ui/shared/staff_lock.h"
 #include "ui/shared/tiles.h"
 #include "ui/shared/tinted.h"
@@ -26,6 +27,7 @@ private:
     View facts(const Device& device);
     View health();
     View service();
+    Flow repairForShop();
     Flow remove();
 
     const QString m_deviceId;
@@ -38,18 +40,23 @@ View DevicePage::build() {
     if (!device) return deletedRecordPage(tr("This device was deleted."));
     const Customer* owner = store().customer(device->customerId);
     const bool isForgotten = owner && owner->anonymised;  // who brings it again is a new customer
-    const Action checkIn = [this, id = device->customerId] { return startNewJob(this, id, m_deviceId); };
+    const UsedDevice* bought = store().boughtIn(*device);
+    const Action checkIn = bought && bought->inStock()
+                               ? Action([this] { return repairForShop(); })
+                               : Action([this, id = bought ? QString() : device->customerId] { return startNewJob(this, id, m_deviceId); });
+    const auto seller = [&] { return Panel{sellerOf(*bought)}; };
     return recordPage(this, {.title = device->title(),
                              .onEdit = [this] { return showDeviceDialog(this, m_deviceId); },
                              .onDelete = [this] { remove(); },
                              .onCheckIn = isForgotten ? Action() : checkIn,
-                             .left = {facts(*device), manualsPanel(m_deviceId), health()},
+                             .left = {facts(*device), when(bought, seller), manualsPanel(m_deviceId), health()},
                              .right = {service()}});
 }
 
 View DevicePage::facts(const Device& device) {
     const std::optional<CatalogDevice> model = DeviceCatalog::forDevice(device);
-    const Customer* owner = store().customer(device.customerId);
+    const UsedDevice* bought = store().boughtIn(device);
+    const Customer* owner = bought ? nullptr : store().customer(device.customerId);
     const auto ownerChip = [&] {
         return Chip{owner->name, false, [this, id = owner->id] { return openCustomer(this, id); }, iconOf(owner->kind)};
     };
@@ -58,7 +65,7 @@ View DevicePage::facts(const Device& device) {
                      Column{{Text{device.title(), type::section.sized(18).bold()}, dim(label(device.type))}, 2}.expand(),
                      scoreRing(store().latestScore(m_deviceId))},
                     14},
-                when(owner, ownerChip),
+                when(owner, ownerChip), when(bought && bought->inStock(), [] { return dim(::tr("The shop has it for sale.")); }),
                 Column{{InfoRow{tr("Serial / IMEI"), device.serial}, InfoRow{tr("Specs"), model ? model->specs() : QString()},
                         InfoRow{tr("Asset tag"), device.assetTag}, InfoRow{tr("OS"), systemText(device.os, device.osVersion)},
                         InfoRow{tr("Notes"), device.notes}, InfoRow{tr("Registered"), fmtDate(device.createdAt)}},
@@ -93,6 +100,17 @@ View DevicePage::service() {
     const auto tile = rowOf(&AppStore::jobs, [](const Job& job) { return JobTile{job}; });
     return tilesPanel(SectionTitle{tr("Service history ({count})", {{"count", jobs.size()}})}, jobs, tile,
                       EmptyState{"history", tr("No jobs yet"), tr("Check in the device to diagnose and repair it.")});
+}
+
+/// What nobody brought needs no check-in, and nobody pays for it.
+Flow DevicePage::repairForShop() {
+    store().requireWritable();
+    const std::optional<QString> problem = co_await promptText(this, {.title = tr("What is to be done?"), .label = tr("Problem")});
+    const Device* device = store().device(m_deviceId);
+    const UsedDevice* bought = device ? store().boughtIn(*device) : nullptr;
+    if (!problem) co_return;
+    if (!bought || !bought->inStock()) throw ChangedMeanwhile();
+    co_await openJob(this, store().createJob({}, m_deviceId, *problem).id);
 }
 
 // ---- deleting --------------------------------------------------------------------------------

@@ -112,6 +112,8 @@ NextStep Offers::next() const {
 NextStep Offers::checkIn() const {
     const bool isSigned = !m_job.intakeSignature.isEmpty();
     const Action diagnose = to(JobStatus::diagnosing, JobTab::diagnose);
+    if (store().isForShop(m_job))
+        return {tr("The shop has it for sale."), {Button{tr("Start diagnosis"), diagnose, "play_arrow"}, priceList()}};
     if (isSigned || m_job.byPost)  // whose customer isn't there to sign
         return {isSigned ? tr("Checked in and signed") : tr("Received by post"),
                 {Button{tr("Start diagnosis"), diagnose, "play_arrow"}, priceList()}};
@@ -147,9 +149,10 @@ NextStep Offers::answer() const {
 }
 
 NextStep Offers::repair() const {
-    const QString ready = tr("Mark ready and tell the customer");
-    const Action markReady = [page = m_page, id = m_job.id] {
-        return changeStatusFlow(page, id, JobStatus::ready, Said::tellCustomer);
+    const bool isForShop = store().isForShop(m_job);
+    const QString ready = isForShop ? tr("Mark ready") : tr("Mark ready and tell the customer");
+    const Action markReady = [page = m_page, id = m_job.id, said = isForShop ? Said::nothing : Said::tellCustomer] {
+        return changeStatusFlow(page, id, JobStatus::ready, said);
     };
     if (m_job.isDearer(store().settings()))
         return {dearerText(m_job, store().settings()), {sendQuote(), OutlinedButton{ready, markReady, "check"}}};
@@ -163,14 +166,21 @@ NextStep Offers::handOver() const {
              declinedQuote()}};
 }
 
+/// Whoever follows the buttons would bill what an earlier repair may cover.
+bool mayBeUnderWarranty(const Job& job) {
+    return store().job(job.warrantyOfJobId) && job.invoiceNumber.isEmpty() && isOwed(job.total(store().settings()));
+}
+
 }  // namespace
 
 View nextStepBar(QWidget* page, const Job& job) {
     if (!isOpen(job.status)) return {};
     NextStep next = Offers(page, job).next();
+    if (mayBeUnderWarranty(job)) next.prompt = tr("Possible warranty return") + ". " + next.prompt;
     const auto message = [page, id = job.id] { return messageCustomer(page, id); };
-    next.buttons.push_back(
-        IconButton{"chat", tr("Message customer"), message}.key(job.awaitsAnswer() ? "message with quote" : "message"));
+    if (!store().isForShop(job))
+        next.buttons.push_back(
+            IconButton{"chat", tr("Message customer"), message}.key(job.awaitsAnswer() ? "message with quote" : "message"));
     // Each step has buttons of its own, so that a double click never takes the one after the next as well.
     const QString key = nameOf(job.status) + (job.awaitsAnswer() ? "?" : "");
     return Bar{Wrap{{Text{next.prompt, type::small.sized(13.5), color::dim},

@@ -82,7 +82,7 @@ View peoplePanel(QWidget* tab, const Job& job) {
     const Device* device = store().device(job.deviceId);
     const View customerRow = customer ? recordRow(iconOf(customer->kind), customer->name, {customer->phone, customer->email},
                                                   [tab, id = customer->id] { return openCustomer(tab, id); })
-                                      : recordRow(iconOf(CustomerKind::private_), ::tr("Unknown customer"), {}, {});
+                                      : recordRow(iconOf(CustomerKind::private_), nobodyOf(job), {}, {});
     const View deviceRow = device
                                ? recordRow(iconOf(device->type), device->title(),
                                            {label(device->type), device->serial.isEmpty() ? QString() : "S/N " + device->serial},

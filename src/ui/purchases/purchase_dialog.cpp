@@ -11,7 +11,7 @@
 #include "ui/shared/common.h"
 #include "ui/shared/item_search.h"
 #include "ui/shared/options.h"
-#include "ui/shared/signature_pad.h"
+#include "ui/shared/seller.h"
 #include "ui/shared/staff_lock.h"
 #include "util/joined.h"
 #include "util/turn.h"
@@ -71,7 +71,7 @@ View PurchaseDialog::build() {
     return DialogFrame{
         m_form.isNew ? tr("New purchase") : tr("Purchase"),
         Column{{receiptRow(), when(!m_readingNote.isEmpty(), [&] { return warning(m_readingNote, color::warn); }), facts(),
-                seller(), content(), methods(), Divider{4}, sums(),
+                when(boughtDevice(), [this] { return sellerOf(*boughtDevice()); }), content(), methods(), Divider{4}, sums(),
                 Field{.value = &m_form.texts[&Purchase::notes], .label = tr("Notes"), .lines = 2}, duplicateWarning(),
                 when(!m_error.isEmpty(), [&] { return View(warning(m_error, color::error)).key(errorKey); })},
                12},
@@ -100,18 +100,9 @@ View PurchaseDialog::facts() {
                   12};
 }
 
-/// Who sold a used device to the shop, with what proves it.
-View PurchaseDialog::seller() {
+const UsedDevice* PurchaseDialog::boughtDevice() const {
     const auto bought = std::ranges::find(store().usedDevices(), m_form.shown.id, &UsedDevice::purchaseId);
-    if (bought == store().usedDevices().end()) return {};
-    const Customer* customer = store().customer(bought->sellerId);
-    const auto signature = [&] {
-        return Column{{signedPaper({.file = store().mediaFile(bought->signature)}).height(90), dim(tr("Seller signature"))}, 4};
-    };
-    return Column{{SectionTitle{tr("Seller")}.pad(0, 6, 0, -8),
-                   selectable(customer ? joined({customer->name, customer->phone, customer->address}) : QString()),
-                   selectable(labelled(tr("ID checked"), bought->idDocument)), when(!bought->signature.isEmpty(), signature)},
-                  6};
+    return bought == store().usedDevices().end() ? nullptr : &*bought;
 }
 
 View PurchaseDialog::supplierField() {
@@ -342,8 +333,13 @@ Task<> PurchaseDialog::save() {
 
 Flow PurchaseDialog::remove() {
     if (!allowed(this, Permission::delete_)) co_return;
+    const TextValues paid{{"amount", fmtMoney(m_form.shown.local().gross)}, {"date", fmtDate(m_form.shown.date)}};
+    QString lost = boughtDevice() ? tr("The device leaves the stock. Who sold it stays on its page, with ID and signature.")
+                                  : tr("Parts it put into stock are taken out again.");
+    if (!m_form.shown.method.isEmpty() && store().cashUpFor(m_form.shown.date))
+        lost += "\n\n" + tr("{date} is closed already. The {amount} paid that day go out of its books.", paid);
     const Question question{.title = tr("Delete this purchase?"),
-                            .message = tr("Parts it put into stock are taken out again."),
+                            .message = lost,
                             .confirmLabel = tr("Delete"),
                             .destructive = true};
     if (!co_await confirm(this, question) || changedElsewhere()) co_return;

@@ -26,7 +26,7 @@ private:
     View lineRow(const LineItem& line);
     View sums();
     View methods();
-    View seller();
+    const UsedDevice* boughtDevice() const;  ///< for which this was paid, or nullptr
     View duplicateWarning();
 
     Flow pickDay();

@@ -46,6 +46,18 @@ View customerRow(const Customer& customer, View trailing, Action onClick) {
         .key(customer.id);
 }
 
+QString nobodyOf(const Job& job) {
+    return store().isForShop(job) ? tr("The shop has it for sale.") : tr("Unknown customer");
+}
+
+QString titleAmong(const Device& device, const QList<const Device*>& listed) {
+    constexpr int telling = 5;
+    const auto isAlike = [&](const Device* other) { return other->id != device.id && other->title() == device.title(); };
+    const QString serial = device.serial.trimmed(), mark = serial.isEmpty() ? device.assetTag.trimmed() : serial;
+    if (mark.isEmpty() || std::ranges::none_of(listed, isAlike)) return device.title();
+    return device.title() + " · " + (mark.size() > telling ? "…" + mark.last(telling) : mark);
+}
+
 QStringList searchedNumbers(const Device& device) {
     QStringList texts = device.numbers();
     for (const QString& number : device.numbers()) texts << plainCode(number);

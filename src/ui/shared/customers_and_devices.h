@@ -1,5 +1,6 @@
 #pragma once
 #include "models/customer_search.h"
+#include "models/job.h"
 #include "ui/kit/kit.h"
 #include "ui/shared/kept.h"
 
@@ -13,6 +14,8 @@ QString iconOf(DeviceType type);
 /// Private or business.
 View kindChoice(CustomerKind kind, Handler<CustomerKind> onChanged);
 
+/// What stands in place of a customer where a job has none.
+QString nobodyOf(const Job& job);
 /// Phone and e-mail, what there is of them.
 QString contactLine(const Customer& customer);
 /// A customer among others to choose from.
@@ -34,6 +37,8 @@ private:
     const Kept<Index> m_search;
 };
 
+/// How a device is named in a list: where another one there has its title, the end of its serial number tells which it is.
+QString titleAmong(const Device& device, const QList<const Device*>& listed);
 /// The device's numbers for a search. Many a one was typed in groups, and is scanned without them.
 QStringList searchedNumbers(const Device& device);
 

@@ -86,7 +86,7 @@ View workPill(const char* text, const QList<const Job*>& jobs, bool (*isCounted)
 void JobTile::update(StackWidget& w) const {
     const Device* device = store().device(job.deviceId);
     const Customer* customer = store().customer(job.customerId);
-    const QString customerName = customer ? customer->name : ::tr("Unknown customer");
+    const QString customerName = customer ? customer->name : nobodyOf(job);
     Views trailing{Pill{label(job.status), stageColor(job.status), stageTextColor(job.status)}};
     if (w.window()->width() >= 900 * textScale()) {
         trailing.insert(trailing.begin(), dim(relativeTime(job.updatedAt, DateTime::now())));
@@ -102,7 +102,7 @@ void JobTile::update(StackWidget& w) const {
 }
 
 void DeviceTile::update(StackWidget& w) const {
-    const Customer* owner = namesOwner ? store().customer(device.customerId) : nullptr;
+    const Customer* owner = namesOwner && !store().boughtIn(device) ? store().customer(device.customerId) : nullptr;
     TileFrame{.onTap = [&w, id = device.id] { return openDevice(&w, id); },
               .leading = IconBadge{iconOf(device.type), color::accentSoft, badgeSize},
               .title = device.title(),

@@ -319,6 +319,34 @@ TEST_F(CheckInTest, aScannedDeviceNamesItsOwner) {
     EXPECT_TRUE(shows("Anna Berg"));
 }
 
+TEST_F(CheckInTest, aPhoneThatTheShopSoldNamesNobody) {
+    const Customer anna = addCustomer("Anna Berg");
+    store->upsertDevice({.id = "phone", .customerId = anna.id, .model = "Galaxy", .serial = "356938035643809"});
+    const UsedDevice used = store->buyInDevice("phone", "Passport", "Cash", anna.id, 0, 100);
+    store->sellUsedDevice(used.id, "Card", 200);
+    open();
+    click("New customer");
+    drive::scan(counter, "356938035643809");
+    EXPECT_FALSE(shows("Anna Berg"));
+    EXPECT_EQ(textOf("Serial number / IMEI (optional)"), "356938035643809");
+    Navigator::of(&counter).closeAll();
+    open({}, {}, "phone");
+    EXPECT_FALSE(shows("Anna Berg")) << "nor from its page";
+    EXPECT_EQ(textOf("Model"), "Galaxy");
+}
+
+TEST_F(CheckInTest, devicesOfOneModelAreToldApart) {
+    store->addCustomers({{.id = "company", .name = "Fixit ApS"}});
+    for (const QString serial : {"5CD0193KQ7", "5CD0193KR2", ""})
+        store->upsertDevice({.id = "id" + serial, .customerId = "company", .model = "Latitude", .serial = serial});
+    store->upsertDevice({.customerId = "company", .model = "ThinkPad", .serial = "PF1X2Y3Z"});
+    open({}, "company");
+    for (const char* chip : {"Latitude · …93KQ7", "Latitude", "ThinkPad"}) EXPECT_TRUE(shows(chip)) << chip;
+    click("Latitude · …93KR2");
+    EXPECT_TRUE(shows("Serial / IMEI: 5CD0193KR2"));
+    drive::grab(counter, "check_in_one_model");
+}
+
 TEST_F(CheckInTest, anInterruptedCheckInGoesOn) {
     open();
     describe("Anna", "Galaxy");

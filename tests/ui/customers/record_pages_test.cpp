@@ -272,6 +272,28 @@ TEST_F(RecordPages, aDeviceShowsItsHistory) {
     EXPECT_TRUE(shows("Customer since"));
 }
 
+TEST_F(RecordPages, nobodyIsToldOfTheShopsOwnPhone) {
+    store->buyInDevice("phone", "Passport", "Cash", "anna", 0, 500);
+    store->upsertItem({.id = "battery", .name = "Battery", .price = 300, .stock = 2});
+    openDevice("phone");
+    EXPECT_TRUE(shows("The shop has it for sale."));
+    click("Check in a device");
+    type("Problem", "New battery");
+    click("Save");
+    ASSERT_EQ(store->jobs().size(), 1);
+    const Job& job = store->jobs().last();
+    EXPECT_EQ(job.customerId, "");
+    drive::pictures(desk, "job_of_the_shop");
+    store->addItemToJob(job.id, "battery");
+    store->setStatus(job.id, JobStatus::repairing);
+    drive::settle();
+    click("Mark ready");
+    EXPECT_EQ(store->job(job.id)->status, JobStatus::ready);
+    EXPECT_TRUE(shows("Nothing to pay"));
+    EXPECT_FALSE(shows("Message")) << "whom?";
+    EXPECT_EQ(store->item("battery")->stock, 1);
+}
+
 TEST_F(RecordPages, aDeviceOfTheBooksStays) {
     const QString id = addJob(10);
     openDevice("laptop");
