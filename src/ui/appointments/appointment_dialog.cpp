@@ -2,6 +2,7 @@
 #include "ui/kit/into.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
+#include "ui/shared/customers_and_devices.h"
 #include "ui/shared/record_form.h"
 #include "ui/shared/shop.h"
 
@@ -61,7 +62,8 @@ Picker<int> AppointmentDialog::lengthPicker() {
 
 Picker<QString> AppointmentDialog::devicePicker() {
     Options<QString> options{{QString(), tr("Not known yet")}};
-    for (const Device* device : store().devicesOf(m_shown.customerId)) options.emplace_back(device->id, device->title());
+    const QList<const Device*> devices = store().devicesOf(m_shown.customerId);
+    for (const Device* device : devices) options.emplace_back(device->id, titleAmong(*device, devices));
     return {tr("Device"), m_visit.deviceId, options, into(this, m_visit.deviceId)};
 }
 

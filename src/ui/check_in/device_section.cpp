@@ -1,3 +1,4 @@
+#include "l10n/sentence.h"
 #include "models/format.h"
 #include "ui/check_in/sections.h"
 #include "ui/shared/customers_and_devices.h"
@@ -12,13 +13,16 @@ namespace {
 View knownDevices(CheckInForm& form, const QList<const Device*>& devices) {
     constexpr qsizetype atOnce = 12;
     QStringList shown, others;
-    for (const Device* device : devices)
+    QHash<QString, QString> names;
+    for (const Device* device : devices) {
         (shown.size() < atOnce || device->id == form.deviceId ? shown : others) << device->id;
-    const auto chip = [&form](const QString& id) {
+        names[device->id] = titleAmong(*device, devices);
+    }
+    const auto chip = [&form, names](const QString& id) {
         const Device* device = store().device(id);
         const bool chosen = form.device() && form.deviceId == id;
         if (!device) return View();
-        return View(Chip{device->title(), chosen, [&form, id] { form.pickDevice(id); }, iconOf(device->type)}.key(id));
+        return View(Chip{names[id], chosen, [&form, id] { form.pickDevice(id); }, iconOf(device->type)}.key(id));
     };
     Views chips = each(shown, chip);
     const auto describe = [&form] {
@@ -34,6 +38,14 @@ View knownDevices(CheckInForm& form, const QList<const Device*>& devices) {
                     .content = [chip, others] { return Wrap{each(others, chip)}; }};
     };
     return Column{{Wrap{std::move(chips)}, when(!others.isEmpty(), more)}, 8};
+}
+
+/// To compare with the one on the counter.
+QString numbersOf(const Device& device) {
+    QStringList numbers;
+    if (!device.serial.trimmed().isEmpty()) numbers << labelled(tr("Serial / IMEI"), device.serial.trimmed());
+    if (!device.assetTag.trimmed().isEmpty()) numbers << labelled(tr("Asset tag"), device.assetTag.trimmed());
+    return numbers.join(" · ");
 }
 
 View warrantyHint(const Device& device) {
@@ -128,6 +140,7 @@ View deviceSection(CheckInForm& form) {
                    {
                        when(!devices.isEmpty(), [&] { return knownDevices(form, devices); }),
                        when(form.describesDevice(), [&] { return newDevice(form); }),
+                       when(chosen && !numbersOf(*chosen).isEmpty(), [&] { return dim(numbersOf(*chosen)); }),
                        when(chosen, [&] { return warrantyHint(*chosen); }),
                    })
         .key(deviceSectionKey);

@@ -86,14 +86,14 @@ View tileOf(const ReadyTile& tile, QWidget* page) {
         return IconButton{comesToday ? "event_available" : "schedule", ::tr("Customer comes at…"),
                           [page, id] { return pickPickupTime(page, id); }};
     };
-    return Tile{Column{{
     const auto refused = [] { return Text{::tr("Declined by the customer."), type::small.sized(12.5), color::text, 2}; };
+    return Tile{Column{{
                            Row{{chip, Spacer{}.expand(), when(!tile.job->byPost, pickup)}},
                            oneLine(tile.device, type::label),
                            oneLine(tile.customer, type::small.sized(12.5), argb(0xCCFFFFFF)),
-                           oneLine(moneyOf(tile), type::section).pad(0, 4, 0, 8),
                            oneLine(tile.job->number, type::tiny, argb(0xCCFFFFFF)),
                            when(tile.job->isRefused(), refused),
+                           oneLine(moneyOf(tile), type::section).pad(0, 4, 0, 8),
                            Spacer{}.expand(),
                            nextStep(tile, page),
                        },

@@ -53,6 +53,7 @@ TEST_F(NextStep, isTheRightOneThroughAJobsWholeLife) {
     EXPECT_TRUE(shows("Customer said no"));
 
     click("Customer said yes");
+    EXPECT_EQ(job().notes[job().notes.size() - 2].text, "Customer said yes to " + amount);
     EXPECT_EQ(job().status, JobStatus::repairing);
     EXPECT_TRUE(isOn("Repair"));
     EXPECT_TRUE(shows("Repaired and tested?"));
@@ -101,7 +102,7 @@ TEST_F(NextStep, aQuoteMayBeSkippedOrDeclined) {
     click("Repair without a quote");
     EXPECT_EQ(job().status, JobStatus::repairing);
     EXPECT_TRUE(job().approved);
-    for (const NoteEntry& note : job().notes) EXPECT_NE(note.text, "Customer said yes to the quote") << "nobody asked";
+    for (const NoteEntry& note : job().notes) EXPECT_FALSE(note.text.startsWith("Customer said yes")) << "nobody asked";
     EXPECT_TRUE(isOn("Repair"));
 
     store->addLine(id, {.description = "Display", .qty = 1, .unitPrice = 250});
@@ -119,6 +120,22 @@ TEST_F(NextStep, aQuoteMayBeSkippedOrDeclined) {
     click("Quote again");
     EXPECT_TRUE(shows("Did the customer say yes to " + fmtMoney(job().total(store->settings())) + "?"));
     EXPECT_EQ(job().lineSum(), 250);
+}
+
+TEST_F(NextStep, saysThatAWarrantyMayCoverWhatWouldBeBilled) {
+    store->setStatus(id, JobStatus::collected);
+    id = store->createJob("anna", "phone", "Black again").id;
+    const LineItem display{.description = "Display", .qty = 1, .unitPrice = 250};
+    store->addLine(id, display);
+    store->setStatus(id, JobStatus::diagnosing);
+    open();
+    EXPECT_TRUE(shows("Possible warranty return. Diagnosis done?"));
+    drive::grab(*page, "job_under_warranty");
+    LineItem free = display;
+    free.unitPrice = 0;
+    store->changeLine(id, display, free);
+    drive::settle();
+    EXPECT_TRUE(shows("Diagnosis done?"));
 }
 
 TEST_F(NextStep, nobodyIsAskedToAgreeToARepairForNothing) {
