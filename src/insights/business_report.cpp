@@ -126,7 +126,10 @@ std::optional<DateTime> soldAt(const Job& job) {
     const bool isBilled = !job.invoiceNumber.isEmpty() || job.creditedInvoices.isEmpty();
     if (job.status == JobStatus::cancelled || job.lineItems.isEmpty() || !isBilled) return {};
     if (job.invoiceDate) return job.invoiceDate;
-    return job.status == JobStatus::collected ? job.completedAt : std::nullopt;
+    if (job.status != JobStatus::collected) return {};
+    if (!job.pricedAt) return job.completedAt;
+    // It was handed over for nothing. What it costs since counts once it is paid, not in a month that was declared.
+    return job.payments.isEmpty() ? std::nullopt : std::optional(std::max(*job.pricedAt, job.payments.last().at));
 }
 
 const QString& repairNameOf(const Job& job) {

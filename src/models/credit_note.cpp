@@ -38,7 +38,8 @@ struct Codec<CreditedInvoice> {
         field("lines", &CreditedInvoice::lines, OmitDefault), field("taxRate", &CreditedInvoice::taxRate, OmitDefault),
         field("pricesIncludeTax", &CreditedInvoice::pricesIncludeTax, OmitDefault),
         field("combinedInvoiceId", &CreditedInvoice::combinedInvoiceId, OmitDefault),
-        field("correctedAt", &CreditedInvoice::correctedAt, OmitDefault));
+        field("correctedAt", &CreditedInvoice::correctedAt, OmitDefault),
+        field("shopCorrectedAt", &CreditedInvoice::shopCorrectedAt, OmitDefault));
 };
 TL_CODEC(CreditedInvoice)
 

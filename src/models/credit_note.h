@@ -74,7 +74,7 @@ struct CreditedInvoice {
     double taxRate = 0;
     bool pricesIncludeTax = true;
     QString combinedInvoiceId;
-    std::optional<DateTime> correctedAt;  ///< see Job::correctedAt
+    std::optional<DateTime> correctedAt, shopCorrectedAt;  ///< as those of Job
 
     TL_RECORD(CreditedInvoice);
 };

@@ -9,11 +9,11 @@ template <>
 struct Codec<Customer> {
     static Customer blank() { return {.id = {}, .createdAt = {}}; }
     static constexpr auto fields = std::tuple(
-        field("id", &Customer::id, OwnId), field("kind", &Customer::kind), field("name", &Customer::name, Personal | OnPapers),
-        field("contactPerson", &Customer::contactPerson, Personal | OnPapers),
-        field("registrationNo", &Customer::registrationNo, Personal | OnPapers, "cvr"),
+        field("id", &Customer::id, OwnId), field("kind", &Customer::kind), field("name", &Customer::name, Personal | OnPapers | Names),
+        field("contactPerson", &Customer::contactPerson, Personal | OnPapers | Names),
+        field("registrationNo", &Customer::registrationNo, Personal | OnPapers | Names, "cvr"),
         field("email", &Customer::email, Personal | OnPapers), field("phone", &Customer::phone, Personal | OnPapers),
-        field("address", &Customer::address, Personal | OnPapers), field("notes", &Customer::notes, Personal | KeepsBoth),
+        field("address", &Customer::address, Personal | OnPapers | Names), field("notes", &Customer::notes, Personal | KeepsBoth),
         field("language", &Customer::language), field("ean", &Customer::ean, OmitDefault | Personal),
         field("anonymised", &Customer::anonymised, OmitDefault), field("credit", &Customer::credit, OmitDefault | AddsUp),
         field("points", &Customer::points, OmitDefault | AddsUp), field("createdAt", &Customer::createdAt),

@@ -40,6 +40,7 @@ enum Rule : unsigned {
     // Of a job. These change together, whatever two PCs did to it (link/job_merge.h).
     Billed = 1 << 21,  ///< an invoice stands on it: only a credit note changes it
     Answer = 1 << 22,  ///< changes with what the customer says to the quote
+    Names = 1 << 23,   ///< says who bills or is billed: what is put right on an invoice, and never an amount
 };
 
 }  // namespace FieldRule

@@ -214,6 +214,7 @@ Job Job::asBilledOn(const CreditedInvoice& invoice, const AppSettings& settings)
     billed.dueDays = invoice.dueDays;
     billed.combinedInvoiceId = invoice.combinedInvoiceId;
     billed.correctedAt = invoice.correctedAt;
+    billed.shopCorrectedAt = invoice.shopCorrectedAt;
     billed.lineItems = invoice.lines;
     billed.taxRate = invoice.taxRate;
     billed.pricesIncludeTax = invoice.pricesIncludeTax;
@@ -256,10 +257,16 @@ Job Job::asPrintedOn(const CreditedInvoice& invoice, const AppSettings& settings
     return printed;
 }
 
-std::optional<DateTime> Job::correctionOf(const QString& invoice) const {
-    if (invoice == invoiceNumber) return correctedAt;
+InvoiceCorrection Job::correctionOf(const QString& invoice) const {
+    if (invoice == invoiceNumber) return {correctedAt, shopCorrectedAt};
     const auto credited = std::ranges::find(creditedInvoices, invoice, &CreditedInvoice::number);
-    return credited == creditedInvoices.end() ? std::nullopt : credited->correctedAt;
+    return credited == creditedInvoices.end() ? InvoiceCorrection() : InvoiceCorrection{credited->correctedAt, credited->shopCorrectedAt};
+}
+
+QString Job::addressToReturn(const Customer* customer) const {
+    const QString address = returnAddress.trimmed();
+    const bool isTheirs = customer && !shippedAt && (address.isEmpty() || address == customer->asOf(createdAt).address.trimmed());
+    return isTheirs ? customer->address.trimmed() : address;
 }
 
 QStringList Job::numbers() const {

@@ -4,6 +4,13 @@
 #include "models/job_parts.h"
 
 struct AppSettings;
+struct Customer;
+
+/// Since when an invoice names the customer, or the shop, as they are called by then. None: as on the invoice's own date.
+struct InvoiceCorrection {
+    std::optional<DateTime> customer, shop;
+    std::optional<DateTime> last() const { return std::max(customer, shop); }
+};
 
 /// One repair job, the central record of the shop.
 struct Job {
@@ -79,6 +86,7 @@ struct Job {
     DateTime createdAt = DateTime::now();
     DateTime updatedAt = createdAt;
     std::optional<DateTime> completedAt;  ///< collected
+    std::optional<DateTime> pricedAt;     ///< handed over for nothing, it has had a price since
     std::optional<DateTime> cancelledAt;  ///< none unless it is cancelled
     std::optional<DateTime> scannedAt;
     OrderedMap<QString> scanProfile;
@@ -138,6 +146,8 @@ struct Job {
 
     /// The customer signed and has the device. A hand-over may fail after the signature.
     bool isSignedFor() const { return status == JobStatus::collected && !collectionSignature.isEmpty(); }
+    /// Where it goes by post. As long as it is the address that the customer had at check-in, their new one takes its place.
+    QString addressToReturn(const Customer* customer) const;
 
     // Deadlines.
     std::optional<DateTime> dueDate() const;
@@ -154,7 +164,7 @@ struct Job {
     Job asBilledOn(const CreditedInvoice& invoice, const AppSettings& settings) const;
     /// The same with the payments that went back, and how: the paper goes on telling of them.
     Job asPrintedOn(const CreditedInvoice& invoice, const AppSettings& settings) const;
-    std::optional<DateTime> correctionOf(const QString& invoice) const;  ///< by its number: its correctedAt
+    InvoiceCorrection correctionOf(const QString& invoice) const;        ///< by its number
     QStringList numbers() const;                                         ///< its own, and those of its invoices and credit notes
     const Payment* payment(const QString& paymentId) const;  ///< nullptr: none
     bool hasUnlockSecret() const { return !unlockCode.isEmpty() || !unlockPattern.isEmpty(); }

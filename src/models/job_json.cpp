@@ -55,7 +55,8 @@ struct Codec<Job> {
         field("warrantyOfJobId", &Job::warrantyOfJobId, NullEmpty),
         field("combinedInvoiceId", &Job::combinedInvoiceId, NullEmpty | Billed), field("promisedAt", &Job::promisedAt),
         field("pickupAt", &Job::pickupAt, OmitDefault), field("createdAt", &Job::createdAt), field("updatedAt", &Job::updatedAt),
-        field("completedAt", &Job::completedAt), field("cancelledAt", &Job::cancelledAt, OmitDefault | AsStatus | Answer),
+        field("completedAt", &Job::completedAt), field("pricedAt", &Job::pricedAt, OmitDefault),
+        field("cancelledAt", &Job::cancelledAt, OmitDefault | AsStatus | Answer),
         field("scannedAt", &Job::scannedAt), field("scanProfile", &Job::scanProfile), field("checks", &Job::checks),
         field("steps", &Job::steps, OnForm), field("lineItems", &Job::lineItems, Billed | OnQuote | OnForm),
         field("declinedLines", &Job::declinedLines, Answer | OnInvoice), field("creditNotes", &Job::creditNotes, OmitDefault),
@@ -74,7 +75,7 @@ struct Codec<Job> {
         if (list != standardLists().end()) job.checks = onChecklist(std::move(job.checks), list->checks);
         job.checks = oneInMemory(wholeChecks(job.checks));
         // Two PCs may have corrected and credited the invoice.
-        if (!job.invoiceDate) job.correctedAt.reset();
+        if (!job.invoiceDate) job.correctedAt = job.shopCorrectedAt = std::nullopt;
         job.formValidityDays = std::max(job.formValidityDays, Job::ShortestFormValidity);
     }
 };

@@ -5,12 +5,16 @@
 #include "models/record_codec.h"
 #include "util/joined.h"
 
-bool LineItem::isReturnShipping() const { return !isPart && builtInName(description) == "Return shipping"; }
-
-bool LineItem::isDiagnosisFee() const {
-    const QString name = builtInName(description);
-    return !isPart && itemId.isEmpty() && (name == "Diagnosis fee" || name == "Agreed fee");
+QString LineItem::feeName() const {
+    if (isPart) return {};
+    const QString name = fee.isEmpty() ? builtInName(description) : fee;
+    const bool isForDiagnosis = itemId.isEmpty() && (name == "Diagnosis fee" || name == "Agreed fee");
+    return name == "Return shipping" || isForDiagnosis ? name : QString();
 }
+
+bool LineItem::isReturnShipping() const { return feeName() == "Return shipping"; }
+
+bool LineItem::isDiagnosisFee() const { return !feeName().isEmpty() && !isReturnShipping(); }
 
 template <>
 struct Codec<LineItem> {
@@ -19,7 +23,7 @@ struct Codec<LineItem> {
         std::tuple(field("description", &LineItem::description, LooseKey), field("qty", &LineItem::qty),
                    field("unitPrice", &LineItem::unitPrice), field("isPart", &LineItem::isPart),
                    field("itemId", &LineItem::itemId, OmitDefault | LooseKey), field("unitCost", &LineItem::unitCost),
-                   field("serial", &LineItem::serial, OmitDefault));
+                   field("serial", &LineItem::serial, OmitDefault), field("fee", &LineItem::fee, OmitDefault));
 };
 TL_CODEC(LineItem)
 

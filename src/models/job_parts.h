@@ -16,10 +16,12 @@ struct LineItem {
     QString itemId;  ///< the price-list item whose stock moves with the line
     double unitCost = 0;
     QString serial;
+    QString fee;  ///< which of the program's own it is, once somebody worded it anew
 
     /// What a repair by post is charged by itself; nobody quotes or declines it.
     bool isReturnShipping() const;
     bool isDiagnosisFee() const;  ///< what is charged when the customer said no
+    QString feeName() const;      ///< of these, in English; empty: neither
 
     TL_RECORD(LineItem);
 };

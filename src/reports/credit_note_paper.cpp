@@ -68,7 +68,7 @@ Document paper(const JobRecords& records, const CreditNote& note, const Sale* sa
     const Customer* customer = records.customerOrNull();
     const Fmt::Scope formats(shop.settings);
     const Heading heading = headingOf(note, shop.settings.countryCode, sale);
-    const auto corrected = job.correctionOf(note.originalNumber);
+    const auto corrected = job.correctionOf(note.originalNumber).last();
     const Block body = Column{
         bold(heading.reference, 10),
         Space(4),

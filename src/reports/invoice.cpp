@@ -398,7 +398,7 @@ Document buildInvoice(const JobRecords& asked) {
         {.number = job.invoiceNumber,
          .date = date,
          .due = job.dueDate().value_or(date.dayAfter(settings.paymentTermsDays)),
-         .corrected = job.correctedAt,
+         .corrected = job.correctionOf(job.invoiceNumber).last(),
          .balance = today.job.balance(settings),
          .isPaid = today.job.payState(settings) == PayState::paid,
          .jobs = {billed},
@@ -411,9 +411,15 @@ Document buildInvoice(const JobRecords& asked) {
 }
 
 static Document buildCombined(const AppStore& store, const CombinedInvoice& invoice) {
-    std::optional<DateTime> corrected;
-    for (const Job* job : store.jobsOfInvoice(invoice)) corrected = std::max(corrected, job->correctionOf(invoice.number));
-    const Job all{.customerId = invoice.customerId, .invoiceNumber = invoice.number, .correctedAt = corrected};
+    InvoiceCorrection corrected;
+    for (const Job* job : store.jobsOfInvoice(invoice)) {
+        const InvoiceCorrection own = job->correctionOf(invoice.number);
+        corrected = {std::max(corrected.customer, own.customer), std::max(corrected.shop, own.shop)};
+    }
+    const Job all{.customerId = invoice.customerId,
+                  .invoiceNumber = invoice.number,
+                  .correctedAt = corrected.customer,
+                  .shopCorrectedAt = corrected.shop};
     const JobRecords records = JobRecords::of(store, all).asBilled(invoice.number, invoice.date);
     const AppSettings& settings = records.shop.settings;
     const Fmt::Scope formats(settings);
@@ -427,7 +433,7 @@ static Document buildCombined(const AppStore& store, const CombinedInvoice& invo
                  {.number = invoice.number,
                   .date = invoice.date,
                   .due = invoice.dueDate(),
-                  .corrected = corrected,
+                  .corrected = corrected.last(),
                   .balance = balance,
                   .isPaid = !isOwed(balance) && !jobs.isEmpty(),
                   .jobs = jobs,

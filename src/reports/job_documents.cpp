@@ -55,12 +55,25 @@ JobRecords JobRecords::asOf(DateTime at) const {
 JobRecords JobRecords::asBilled(const QString& invoice, DateTime at) const {
     JobRecords billed = asOf(at);
     billed.job.takeFields(FieldRule::Billed, job);
+    // The customer may tell their order number only when they see the invoice.
+    if (billed.job.customerRef.trimmed().isEmpty()) billed.job.customerRef = job.customerRef;
     billed.job.status = JobStatus::ready;  // what became of it since, such as a cancelled repair, is no matter of the invoice
-    if (const auto corrected = job.correctionOf(invoice); corrected > at) {
-        if (customer) billed.customer = customer->asOf(*corrected);
-        billed.shop = shop.asOf(std::min(*corrected, lastMomentOf(at)));  // a later move is no correction
-    }
+    const InvoiceCorrection corrected = job.correctionOf(invoice);
+    if (customer && corrected.customer > at) billed.customer = customer->asOf(*corrected.customer);
+    // What became of the shop later, such as a move, is no correction unless somebody says so.
+    if (corrected.last() > at) billed.nameShop(shop, corrected.shop.value_or(std::min(*corrected.last(), lastMomentOf(at))));
     return billed;
+}
+
+JobRecords JobRecords::onReceipt(DateTime at) const {
+    JobRecords then = asOf(at);
+    if (customer) then.customer->takeFields(FieldRule::Names, customer->asOf(lastMomentOf(at)));
+    then.nameShop(shop, lastMomentOf(at));
+    return then;
+}
+
+void JobRecords::nameShop(const DocumentShop& today, DateTime at) {
+    shop.settings.takeFields(FieldRule::Names, today.settings.asOf(at));
 }
 
 QString JobDoc::title() const { return infoOf(m_kind).title; }

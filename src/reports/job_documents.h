@@ -20,11 +20,16 @@ struct JobRecords {
     /// Fmt::Scope with these settings.
     JobRecords asOf(DateTime at) const;
 
-    /// The same for an invoice, and for its credit notes: a correction of the customer's name counts for them.
+    /// The same for an invoice, and for its credit notes: a correction of the customer's or the shop's name counts for them.
     JobRecords asBilled(const QString& invoice, DateTime at) const;
+    /// The same for a sale's receipt, on which a name that was put right that day is right.
+    JobRecords onReceipt(DateTime at) const;
 
     const Customer* customerOrNull() const { return customer ? &*customer : nullptr; }
     const Device* deviceOrNull() const { return device ? &*device : nullptr; }
+
+private:
+    void nameShop(const DocumentShop& today, DateTime at);  ///< as it was called then, and nothing else of it
 };
 
 page::Document buildIntakeReceipt(const JobRecords& records);

@@ -92,8 +92,9 @@ QString statusOf(const Job& job) {
     return label(job.status);
 }
 
-Block returnAddress(const Job& job) {
-    const QString address = job.returnAddress.split('\n', Qt::SkipEmptyParts).join(", ");
+Block returnAddress(const JobRecords& records) {
+    const Job& job = records.job;
+    const QString address = job.addressToReturn(records.customerOrNull()).split('\n', Qt::SkipEmptyParts).join(", ");
     return when(job.byPost && !address.trimmed().isEmpty(), Text(tr("Back to: {address}", {{"address", address}})));
 }
 
@@ -182,7 +183,7 @@ Document buildJobReport(const JobRecords& records) {
         Space(10),
         columns({kv(tr("Date"), fmtDate(DateTime::now())), kv(tr("Technician"), job.technician)}),
         columns({kv(tr("Received"), fmtDate(job.createdAt)), kv(tr("Status"), statusOf(job))}),
-        returnAddress(job),
+        returnAddress(records),
         textSection(tr("Reported problem"), job.problem),
         section(tr("Device health"), deviceHealth(job)),
         section(tr("Checks performed"), checksPerformed(job.checks)),

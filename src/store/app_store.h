@@ -47,6 +47,8 @@ struct Restored {
     bool isOfLaterVersion = false;        ///< there is more in the backup than this version knows
 };
 
+enum class InvoiceParty { customer, shop };  ///< whom an invoice names
+
 /// In amounts as they are shown and booked.
 struct HandOverBill {
     double credit = 0;  ///< taken from the store credit
@@ -201,7 +203,8 @@ public:
     QString issueNumber(NumberKind kind, std::optional<DateTime> at = {});  ///< throws ShopError when another run has the data
     QString formatNumber(NumberKind kind, qint64 number, DateTime date) const;
     static bool isTempNumber(const QString& number);       ///< of a PC that joined a shop; the main computer gives the real one
-    bool setNextNumber(NumberKind series, qint64 number);  ///< false when refused
+    bool canContinueWith(NumberKind series, qint64 number) const;  ///< none of them is used
+    bool setNextNumber(NumberKind series, qint64 number);          ///< false when refused
     bool hasRealDocuments() const;
     bool canUseMain() const { return !m_memberClient || m_memberClient->mainReachable(); }
     void requireMain() const;  ///< throws MainUnavailable
@@ -331,9 +334,11 @@ public:
     /// `owed` is the balance that the user saw: less may be due by now.
     void addPayment(QString jobId, Payment payment, std::optional<double> owed = {});
     void removePayment(QString jobId, QString paymentId);
-    /// Throws ShopError when the payment was given back, or its day is closed. A question before its removal comes after.
+    /// Throws ShopError when the payment was given back. A question before its removal comes after.
     void requireRemovable(const Job& job, const Payment& payment) const;
     /// Gives money of the job back today, in money or as store credit, and returns the payment that records it: its
+    /// Cash of a day that was closed stays in that day's drawer: its removal is an entry of today that takes it back.
+    bool isCounted(const Payment& payment) const;
     /// amount is negative. Throws ChangedMeanwhile when less can be given back, and std::invalid_argument when more
     /// money would leave than came in for the job.
     Payment giveBack(QString jobId, double amount, const QString& method, QString paymentId = newId());
@@ -350,10 +355,10 @@ public:
 
     // ── Invoices ────────────────────────────────────────────────────────────────────
     QString issueInvoice(QString jobId);  ///< the job's invoice number, also when it had one
-    /// An invoice goes on naming customer and shop as it did. Once a name or address is put right, it can take that over, and
-    /// then says when.
-    bool isCorrectable(const Job& job) const;
-    void correctInvoice(QString jobId);
+    /// An invoice goes on naming customer and shop as it did. Once a name, address or registration number of either is put
+    /// right, it can take that over, and then says when. Nothing else on it changes.
+    bool isCorrectable(const Job& job, InvoiceParty party = InvoiceParty::customer) const;
+    void correctInvoice(QString jobId, InvoiceParty party = InvoiceParty::customer);
     /// Bills those of the jobs that can still be billed, as its jobIds tell; throws ChangedMeanwhile when none can.
     CombinedInvoice issueCombinedInvoice(QString customerId, QStringList jobIds);
     /// Spreads one payment over the jobs that the invoice still bills. `owed` as for addPayment.
@@ -391,6 +396,7 @@ public:
     /// The right that this price needs, beyond that to sell: for a discount, or for giving money out.
     std::optional<Permission> rightToSell(const LineItem& line) const;
     Sale createSale(const QList<LineItem>& lines, const QString& method, QString customerId = {}, bool marginScheme = false,
+    void agreeTo(const LineItem& line);  ///< who has that right; whoever takes the money then needs it no more
                     std::optional<double> tendered = {}, QString id = newId());
     double redeemPoints(QString customerId);  ///< whole points become store credit, which is returned
     double marginVat(const UsedDevice& device) const;
@@ -592,6 +598,7 @@ private:
     void moveOn(Job& job, JobStatus status);                                      ///< setStatus for whoever edits the job
     void dropUnlock(Job& job);
     void noteUnsigned(Job& job, const Job& before);  ///< what no longer is as the customer signed it
+    void notePrice(Job& job, const Job& before);     ///< of what was handed over for nothing
     void noteFall(Job& job, double from);            ///< of the total, which somebody was told or worked for
     void noteLinesAfterwards(Job& job, const Job& before);  ///< changed once the device has left
     void noteTechnician(Job& job);
@@ -613,7 +620,7 @@ private:
     double pointsFor(double amount) const;
     /// The rounding with which `amount` settles all of `due`, when it is meant to.
     double settlingRounding(double due, const QString& method, double amount) const;
-    void requireOpenDay(const Payment& payment) const;  ///< throws ShopError
+    void requireOpenDay(const Payment& payment) const;  ///< throws ShopError for cash that was counted
     static void requireOwed(double now, double shown);  ///< throws ChangedMeanwhile when less is owed than was shown
     void checkHandOver(const Job& job, const std::optional<Payment>& payment) const;
     void book(Job& job, const Payment& payment);
@@ -675,6 +682,7 @@ private:
     TakenNumbers m_takenNumbers;
     QString m_signedIn;
     bool m_worksAlone = false;  ///< what happens now is no person's doing
+    QList<LineItem> m_agreed;   ///< to be sold for less, or for money back
     bool m_inSteps = false;     ///< of allOrNothing()
     struct {
         QString jobId;

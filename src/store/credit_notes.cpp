@@ -102,7 +102,8 @@ void withdrawInvoice(Job& job, const CreditNote& last) {
                                             .taxRate = last.taxRate,
                                             .pricesIncludeTax = last.pricesIncludeTax,
                                             .combinedInvoiceId = job.combinedInvoiceId,
-                                            .correctedAt = job.correctedAt};
+                                            .correctedAt = job.correctedAt,
+                                            .shopCorrectedAt = job.shopCorrectedAt};
 
     for (int i = int(job.lineItems.size()) - 1; i >= 0; --i)
         if (const double restocked = job.creditedQty(i, true); restocked > 0) {
@@ -111,7 +112,7 @@ void withdrawInvoice(Job& job, const CreditNote& last) {
         }
     job.invoiceNumber.clear();
     job.invoiceDate.reset();
-    job.correctedAt.reset();
+    job.correctedAt = job.shopCorrectedAt = std::nullopt;
 }
 
 }  // namespace

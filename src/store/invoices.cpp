@@ -13,12 +13,21 @@ namespace {
 
 bool isInvoiceable(const Job& job) { return !job.linesFrozen() && !job.lineItems.isEmpty(); }
 
+/// Whether papers of that moment have another name, address or number than there is now.
+template <class Record>
+bool isNamedAnew(const Record& now, DateTime since) {
+    const Record then = now.asOf(since);
+    Record named = then;
+    named.takeFields(FieldRule::Names, now);
+    return named != then;
+}
+
 /// Puts an invoice on the job.
 void bill(Job& job, const AppSettings& settings, const QString& number, DateTime date) {
     job.invoiceNumber = number;
     job.invoiceDate = date;
     job.dueDays = settings.paymentTermsDays;
-    job.correctedAt.reset();
+    job.correctedAt = job.shopCorrectedAt = std::nullopt;
     job.remindedAt.reset();
     job.combinedInvoiceId.clear();
 }
@@ -46,33 +55,35 @@ QString AppStore::billJob(const QString& jobId) {
     return number;
 }
 
-bool AppStore::isCorrectable(const Job& job) const {
+bool AppStore::isCorrectable(const Job& job, InvoiceParty party) const {
+    if (job.invoiceNumber.isEmpty() || !job.invoiceDate) return false;
+    const InvoiceCorrection corrected = job.correctionOf(job.invoiceNumber);
+    if (party == InvoiceParty::shop) {
+        const DateTime that = std::min(corrected.customer.value_or(*job.invoiceDate), lastMomentOf(*job.invoiceDate));
+        return isNamedAnew(settings(), corrected.shop.value_or(that));
+    }
     const Customer* customer = this->customer(job.customerId);
-    const std::optional<DateTime> named = job.correctedAt ? job.correctedAt : job.invoiceDate;
-    if (!named) return false;
-    if (customer && customer->changedSince(*named)) return true;
-    // The shop's own details are put right on the day of the invoice. What changes later is no correction.
-    const std::optional<DateTime> shop = settings().changedSince(*named);
-    return shop && sameDay(*shop, *job.invoiceDate);
+    return customer && isNamedAnew(*customer, corrected.customer.value_or(*job.invoiceDate));
 }
 
-void AppStore::correctInvoice(QString jobId) {
+void AppStore::correctInvoice(QString jobId, InvoiceParty party) {
     const Job* job = this->job(jobId);
-    if (!job || !isCorrectable(*job)) return;
+    if (!job || !isCorrectable(*job, party)) return;
     require(Permission::invoices);
     QStringList jobs{jobId};
     if (const CombinedInvoice* shared = combinedInvoiceOf(*job)) jobs = shared->jobIds;
     const QString number = job->invoiceNumber;
     const DateTime now = DateTime::now();
+    const auto correct = [=](auto& invoice) { (party == InvoiceParty::shop ? invoice.shopCorrectedAt : invoice.correctedAt) = now; };
     allOrNothing([&] {
         for (const QString& id : std::as_const(jobs))
             editJob(id, [&](Job& billed) {
                 if (billed.invoiceNumber == number) {
-                    billed.correctedAt = now;
+                    correct(billed);
                     addSystemNote(billed, tr("Invoice {number} corrected", {{"number", number}}));
                 }
                 for (CreditedInvoice& credited : billed.creditedInvoices)
-                    if (credited.number == number) credited.correctedAt = now;
+                    if (credited.number == number) correct(credited);
             });
     });
 }

@@ -84,6 +84,7 @@ bool AppStore::editJob(QString jobId, const std::function<void(Job&)>& edit) {
         const double total = isPriceKnown(job) ? job.total(settings()) : 0;
         const Job before = job;
         edit(job);
+        notePrice(job, before);
         noteUnsigned(job, before);
         noteFall(job, total);
         noteLinesAfterwards(job, before);
@@ -93,9 +94,23 @@ bool AppStore::editJob(QString jobId, const std::function<void(Job&)>& edit) {
             putBefore(*paper, m_data.customers, job.customerId);
             putBefore(*paper, m_data.devices, job.deviceId);
         }
+        if (job.shopCorrectedAt && job.shopCorrectedAt != before.shopCorrectedAt)
+            putBefore(*job.shopCorrectedAt, m_data.settings.former);
         if (!isOpen(job.status)) dropUnlock(job);  // it may have been asked for while the device was handed over
         job.updatedAt = DateTime::now();
     });
+}
+
+void AppStore::notePrice(Job& job, const Job& before) {
+    const auto isUnbilled = [](const Job& of) {
+        return of.status == JobStatus::collected && of.invoiceNumber.isEmpty() && of.creditedInvoices.isEmpty();
+    };
+    if (!isUnbilled(before)) return;
+    const bool wasFree = before.pricedAt || !isOwed(before.total(settings()));
+    if (!isUnbilled(job) || !isOwed(job.total(settings())))
+        job.pricedAt.reset();
+    else if (wasFree && !job.pricedAt)
+        job.pricedAt = DateTime::now();
 }
 
 void AppStore::noteUnsigned(Job& job, const Job& before) {
@@ -147,6 +162,10 @@ void AppStore::moveOn(Job& job, JobStatus status) {
     const double price = isPriceKnown(job) ? job.total(settings()) : 0;
     // What is built in stays out, as when the job is deleted.
     job.stockReturned = status == JobStatus::cancelled && job.status < JobStatus::ready;
+    if (job.status == JobStatus::collected) {  // it went to somebody else, who signed for it
+        job.collectionSignature.clear();
+        job.collectionSignedAt.reset();
+    }
     job.status = status;
     log(tr("{job}: status changed to {status}", {{"job", job.number}, {"status", label(status)}}));
     if (status == JobStatus::collected) job.completedAt = DateTime::now();

@@ -74,14 +74,27 @@ bool AppStore::isTempNumber(const QString& number) {
     return number.startsWith("T-") && !ofSeriesT.match(number).hasMatch();
 }
 
+bool AppStore::canContinueWith(NumberKind kind, qint64 number) const {
+    const NumberSeries& series = numberSeries[int(kind)];
+    if (!series.nextName || number < 1 || number > kLargestNumber) return false;
+    const qint64 next = settings().*series.next;
+    if (number >= next || next > kLargestNumber || !hasRealDocuments()) return true;
+    // What was typed wrongly can be taken back as long as nothing got a number from there on. A job may have been deleted,
+    // and its label be out.
+    bool isFree = booksOf(kind) == NumberKind::invoice;
+    eachTaken(m_data, [&](NumberKind other, const QString& taken) {
+        if (&seriesOf(other, settings()) == &series && toWhole(taken.section('-', -1)) >= number) isFree = false;
+    });
+    return isFree;
+}
+
 bool AppStore::setNextNumber(NumberKind kind, qint64 number) {
     require(Permission::prices);
     requireMainPc();
+    if (!canContinueWith(kind, number)) return false;
     const NumberSeries& series = numberSeries[int(kind)];
-    if (!series.nextName || number < 1 || number > kLargestNumber) return false;
     qint64& next = m_data.settings.*series.next;
     if (number == next) return true;
-    if (number < next && next <= kLargestNumber && hasRealDocuments()) return false;
     next = number;
     log(tr("{what} set to {n}", {{"what", tr(series.nextName)}, {"n", number}}));
     changed();

@@ -82,9 +82,13 @@ void AppStore::requireFunds(const QString& customerId, const QString& method, co
     }
 }
 
+bool AppStore::isCounted(const Payment& payment) const {
+    return isCashMethod(payment.method) && !sameDay(payment.at, DateTime::now()) && cashUpFor(payment.at);
+}
+
 void AppStore::requireOpenDay(const Payment& payment) const {
-    if (!isVoucherMethod(payment.method) && !sameDay(payment.at, DateTime::now()) && cashUpFor(payment.at))
-        throw ShopError(tr("{date} is closed, its money changes no more.", {{"date", fmtDate(payment.at)}}));
+    if (isCounted(payment))
+        throw ShopError(tr("{date} is closed, its cash was counted. Enter it with today's date.", {{"date", fmtDate(payment.at)}}));
 }
 
 void AppStore::requireOwed(double now, double shown) {
@@ -110,9 +114,15 @@ void AppStore::addPayment(QString jobId, Payment payment, std::optional<double> 
     requireFunds(stored->customerId, payment.method, payment.note, payment.amount);
     if (payment.rounding == 0) payment.rounding = settlingRounding(balance(*stored), payment.method, payment.amount);
     payment.points = isVoucherMethod(payment.method) ? 0 : pointsFor(payment.amount);
-    editJob(jobId, [&](Job& job) {
-        book(job, payment);
-        log(tr("Payment of {amount} recorded on {job}", {{"amount", fmtMoney(payment.amount)}, {"job", job.number}}));
+    // It was handed over for nothing: what is taken for it all the same is billed now.
+    const bool bills = stored->pricedAt && !stored->linesFrozen() && payment.amount > 0;
+    allOrNothing([&] {
+        if (bills) billJob(jobId);
+        editJob(jobId, [&](Job& job) {
+            book(job, payment);
+            log(withDay(tr("Payment of {amount} recorded on {job}", {{"amount", fmtMoney(payment.amount)}, {"job", job.number}}),
+                        payment));
+        });
     });
 }
 
@@ -125,7 +135,6 @@ void AppStore::requireRemovable(const Job& job, const Payment& payment) const {
     // What was paid after a refund doesn't make up for it.
     for (const Job& then : refundsSince(job, payment.at)) left = std::min(left, held(then));
     if (isOwed(payment.amount - left)) throw ShopError(tr("This payment has already been given back."));
-    requireOpenDay(payment);
     // Taking back what was given back takes it from where it went.
     const Customer* payer = payment.amount < 0 && isCreditMethod(payment.method) ? customer(job.customerId) : nullptr;
     if (payer && isOwed(-payment.amount - payer->credit)) throw ShopError(tr("The customer has spent this credit already."));
@@ -140,7 +149,14 @@ void AppStore::removePayment(QString jobId, QString paymentId) {
     const Payment payment = *stored->payment(paymentId);
     requireRemovable(*stored, payment);
     editJob(jobId, [&](Job& job) {
-        job.payments.removeOne(payment);
+        if (isCounted(payment))
+            job.payments << Payment{.amount = -payment.amount,
+                                    .method = payment.method,
+                                    .note = tr("Booked wrongly on {date}", {{"date", fmtDate(payment.at)}}),
+                                    .rounding = -payment.rounding,
+                                    .points = -payment.points.value_or(0)};
+        else
+            job.payments.removeOne(payment);
         const QString amount = fmtMoney(payment.amount);
         log(withDay(tr("Payment of {amount} removed from {job}", {{"amount", amount}, {"job", job.number}}), payment));
         addSystemNote(job, withDay(tr("Payment of {amount} removed", {{"amount", amount}}), payment));
@@ -252,6 +268,7 @@ void AppStore::shipBack(QString jobId, const std::optional<Payment>& payment, co
     if (!stored || isHandedOver(*stored, payment)) return;
     allOrNothing([&] {
         editJob(jobId, [&](Job& job) {
+            job.returnAddress = job.addressToReturn(customer(job.customerId));
             job.returnTracking = tracking.trimmed();
             job.shippedAt = DateTime::now();
             addSystemNote(job, job.returnTracking.isEmpty()

@@ -52,6 +52,7 @@ bool AppStore::changeLine(QString jobId, LineItem before, LineItem after) {
     const bool takesMoreOff = worthOf(after) < std::min(worthOf(before), 0.0);
     const bool isCheaper = after.itemId != before.itemId || after.unitPrice < before.unitPrice || isLess || takesMoreOff;
     if (isCheaper && isDiscount(*job, after)) require(Permission::discounts);
+    if (after.description != before.description) after.fee = before.feeName();
     return editLines(jobId, [&](Job& job) { job.lineItems[at] = after; });
 }
 

@@ -8,7 +8,26 @@
 #include "store/customer_lines.h"
 #include "store/discount.h"
 
+namespace {
+
+/// More of it at that price is agreed to as well, but no more money back.
+bool isAsAgreed(const LineItem& line, const LineItem& agreed) {
+    const bool isMore = line.unitPrice >= 0 && line.qty >= 1 && agreed.qty >= 1;
+    return line.itemId == agreed.itemId && line.description == agreed.description && line.unitPrice == agreed.unitPrice &&
+           (line.qty == agreed.qty || isMore);
+}
+
+}  // namespace
+
+void AppStore::agreeTo(const LineItem& line) {
+    const std::optional<Permission> right = rightToSell(line);
+    if (!right) return;
+    require(*right);
+    m_agreed << line;
+}
+
 std::optional<Permission> AppStore::rightToSell(const LineItem& line) const {
+    if (std::ranges::any_of(m_agreed, [&](const LineItem& agreed) { return isAsAgreed(line, agreed); })) return {};
     if (line.qty * line.unitPrice < 0) return Permission::refunds;
     const PriceItem* item = this->item(line.itemId);
     return item && isDiscounted(line, *item, item->price) ? std::optional(Permission::discounts) : std::nullopt;
@@ -35,6 +54,7 @@ Sale AppStore::createSale(const QList<LineItem>& lines, const QString& method, Q
     requireFunds(customerId, method, {}, paid);
 
     sale.number = issueNumber(NumberKind::receipt);
+    for (const LineItem& line : lines) m_agreed.removeIf([&](const LineItem& agreed) { return isAsAgreed(line, agreed); });
     addRecord(m_data.sales, sale);
     move({MovedAmounts::Kind::points, customerId, pointsFor(gross)});
     log(tr("Counter sale {number}: {amount}", {{"number", sale.number}, {"amount", fmtMoney(paid)}}));
