@@ -7,6 +7,7 @@
 #include "models/record_lists.h"
 #include "models/regions.h"
 #include "store/app_store.h"
+#include "util/joined.h"
 #include "util/numbers.h"
 #include "util/text_key.h"
 
@@ -17,6 +18,9 @@ QString supplierOrUnknown(const QString& supplier) { return supplier.isEmpty() ?
 TextValues supplierAndAmount(const Purchase& purchase) {
     return {{"supplier", supplierOrUnknown(purchase.supplier)}, {"amount", fmtMoney(purchase.local().gross)}};
 }
+
+/// Which month's books it is in, and with how much.
+QString inBooks(const Purchase& purchase) { return fmtDate(purchase.date) + ", " + fmtMoney(purchase.local().gross); }
 
 /// The line's price as the shop's cost price: net, in its own currency.
 double unitCost(const Purchase& purchase, const LineItem& line) {
@@ -154,13 +158,16 @@ bool tellsCost(const Purchase& purchase, const LineItem& line, const Purchase& b
 void AppStore::recordPurchase(const Purchase& purchase) {
     const Purchase* stored = purchases().find(purchase.id);
     const Purchase before = stored ? *stored : Purchase();
+    const QString now = inBooks(purchase), former = stored ? inBooks(before) : QString();
     removeRecord(m_data.purchases, purchase.id);
     addRecord(m_data.purchases, purchase);
     for (const LineItem& line : purchase.lines)
         if (const double cost = unitCost(purchase, line);
             cost > 0 && item(line.itemId) && tellsCost(purchase, line, before, purchases()))
             m_data.items.edit(line.itemId)->cost = round2(cost);
-    log(tr("Purchase from {supplier} saved: {amount}", supplierAndAmount(purchase)));
+    const QString day = sameDay(purchase.date, DateTime::now()) ? QString() : fmtDate(purchase.date);
+    log(joined({tr("Purchase from {supplier} saved: {amount}", supplierAndAmount(purchase)),
+                former.isEmpty() || former == now ? day : former + " → " + now}));
 }
 
 void AppStore::savePurchase(Purchase purchase, const std::optional<Purchase>& shown) {
@@ -229,7 +236,7 @@ void AppStore::deletePurchase(QString purchaseId) {
         throw ShopError(tr("The device was sold, and the books need what it cost. This purchase stays."));
     undoBuyIn(purchaseId);
     takeBackDelivery(*purchase);
-    log(tr("Purchase from {supplier} deleted: {amount}", supplierAndAmount(*purchase)));
+    log(joined({tr("Purchase from {supplier} deleted: {amount}", supplierAndAmount(*purchase)), fmtDate(purchase->date)}));
     removeRecord(m_data.purchases, purchaseId);
     changed();
 }
