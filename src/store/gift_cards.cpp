@@ -4,6 +4,7 @@
 #include "l10n/l10n.h"
 #include "models/format.h"
 #include "models/money.h"
+#include "models/payment_note.h"
 #include "rules/pins.h"
 #include "store/app_store.h"
 
@@ -21,7 +22,7 @@ GiftCard AppStore::sellGiftCard(const QString& method, double amount, QString id
     card.method = method;
     card.seller = signedIn();
     m_data.giftCards.append(card);
-    log(tr("Gift card {code} sold: {amount}", {{"code", card.code}, {"amount", fmtMoney(card.amount)}}));
+    log(tr("Gift card {code} sold: {amount}", {{"code", endOfCode(card.code)}, {"amount", fmtMoney(card.amount)}}));
     changed();
     return card;
 }

@@ -3,6 +3,7 @@
 #include "insights/today_jobs.h"
 #include "models/format.h"
 #include "models/money.h"
+#include "models/payment_note.h"
 #include "reports/job_documents.h"
 #include "store/credits.h"
 #include "ui/billing/billing.h"
@@ -341,7 +342,7 @@ View MoneyTab::paymentRow(const Payment& payment) {
     const auto remove = [&] {
         return IconButton{"delete", tr("Remove payment"), [this, id = payment.id] { removePayment(id); }};
     };
-    return entry(fmtMoney(payment.amount), joined({fmtDate(payment.at), method, payment.note, rounding}),
+    return entry(fmtMoney(payment.amount), joined({fmtDate(payment.at), method, shownNote(payment, settings()), rounding}),
                  {when(store().can(Permission::delete_), remove)})
         .key(payment.id);
 }

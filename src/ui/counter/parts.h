@@ -32,9 +32,9 @@ QString refundText(const Sale& sale);
 
 /// Why nothing can be paid with a gift card; empty: it can.
 QString giftCardRefusal(const GiftCard* card);
+QString paidWith(const GiftCard& card);  ///< the last jobs, which its owner may not know of; one a line
 QString balanceText(const GiftCard& card);
 
-QString paidWith(const GiftCard& card);  ///< the last jobs, which its owner may not know of; one a line
 /// The texts for cash that was counted; `over` and `missing` hold {amount}.
 struct CountTexts {
     const char *right, *over, *missing;

@@ -10,6 +10,7 @@
 #include "ui/shared/common.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/tinted.h"
+#include "util/joined.h"
 
 namespace ui {
 namespace {
@@ -102,7 +103,7 @@ View latest(const Job& job) {
     const Records<ActivityEntry>& log = store().activity();
     for (auto entry = log.rbegin(); entry != log.rend() && entries.size() < 2; ++entry)
         if (names(entry->text, job.number))
-            entries.push_back(dim(fmtTime(entry->at) + ", " + entry->user + ": " + entry->text, 2));
+            entries.push_back(dim(joined({fmtTime(entry->at), entry->user}, ", ") + ": " + entry->text, 2));
     if (entries.empty()) return {};
     return Column{{Text{::tr("Latest"), type::section}, std::move(entries)}, 4};
 }

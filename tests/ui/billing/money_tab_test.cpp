@@ -208,6 +208,8 @@ TEST_F(MoneyTab, moneyGoesBackFromTheTabAndAtTheHandOver) {
 
     TabWindow tab(cancelled);
     drive::show(tab);
+    EXPECT_TRUE(drive::shows(tab, fmtDate(DateTime::now()) + " · Gift card · …" + card.code.right(4)))
+        << "whoever reads the whole code can pay with it";
     EXPECT_TRUE(drive::shows(tab, "The job is cancelled: 50,20 kr. to give back."));
     drive::click(tab, "Give money back");
     drive::click(tab, "Cash");

@@ -38,6 +38,8 @@ TEST_F(GiftCards, payForARepair) {
     type("Gift card code", card.code);
     click("Check");
     EXPECT_EQ(noteAt("Gift card code"), "This gift card has been used up.");
+    EXPECT_TRUE(shows(job(id).number + " · " + fmtDate(DateTime::now()) + " · 200,00 kr.")) << "by what, its owner asks";
+    picture("gift_card_used");
 }
 
 TEST_F(GiftCards, expireEvenAfterTheyWereFound) {
