@@ -478,6 +478,35 @@ TEST(HastyHand, pressesAtOnceWhatItWaitedFor) {
     }
 }
 
+TEST(HastyHand, pressesNothingThatCameWhileTheProgramHung) {
+    struct Slow : Screen {
+        bool isOpen = false;
+        int deleted = 0;
+        View build() override {
+            const auto open = [this] {
+                QTest::qSleep(300);
+                isOpen = true;
+                rebuild();
+            };
+            return Column{{Button{"Open", open}, Spacer{100}, when(isOpen, [this] { return Button{"Delete", [this] { ++deleted; }}; })}};
+        }
+    } screen;
+    drive::show(screen, {600, 500});
+    screen.isOpen = true;
+    screen.rebuild();
+    drive::settle();
+    const QPoint remove = middleOf(screen, "Delete");
+    screen.isOpen = false;
+    screen.rebuild();
+    drive::settle();
+    clickAt(7'000'000, screen, middleOf(screen, "Open"));
+    clickAt(7'000'150, screen, remove);
+    EXPECT_EQ(screen.deleted, 0) << "nobody had seen it";
+    drive::settle();
+    clickAt(7'000'600, screen, remove);
+    EXPECT_EQ(screen.deleted, 1);
+}
+
 /// What is chosen comes to stand above, as at a counter.
 class Basket : public Screen {
 public:
@@ -1045,6 +1074,18 @@ TEST(Dialog, growsBelowTheHand) {
         EXPECT_EQ(areaOf(page, "Cable"), before) << state;
     }
     Navigator::of(&page).closeAll();
+}
+
+TEST(Message, takesAPlainPanelForNoButton) {
+    struct Papers : Screen {
+        View build() override {
+            return Column{{Panel{Text{"Invoice"}}.height(200), Spacer{}.expand(), Button{"Print", [] {}}.fill()}};
+        }
+    } page;
+    drive::show(page, {600, 500});
+    snack(&page, "Saved 2 files");
+    drive::settle();
+    EXPECT_FALSE(areaOf(page, "Saved 2 files").intersects(areaOf(page, "Print")));
 }
 
 TEST(Message, coversNothingThatOneNeeds) {

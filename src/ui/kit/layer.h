@@ -25,6 +25,7 @@ public:
     Answer answer;
     FocusPlace focusBefore;
     bool asking = false;  // whether it may be left
+    bool isLeft = false;  // by Escape or the like: nothing was done in it
 
 protected:
     bool event(QEvent* event) override;

@@ -3,6 +3,7 @@
 #include <QApplication>
 #include <QKeyEvent>
 
+#include "ui/kit/dialogs.h"
 #include "ui/kit/layer.h"
 #include "ui/kit/motion.h"
 
@@ -59,6 +60,7 @@ void Navigator::remove(Layer* layer) {
     const auto above = std::find(m_layers.begin(), m_layers.end(), layer) + 1;
     if (size_t(above - m_layers.begin()) <= m_belowSnack) --m_belowSnack;
     const FocusPlace focus = layer->focusBefore;
+    const bool isDone = !layer->isLeft && layer->place != Place::Menu;
     if (above != m_layers.end()) {  // what lies over it keeps the focus
         if ((*above)->focusBefore.isWithin(layer)) (*above)->focusBefore = focus;
         layer->hide();
@@ -76,7 +78,12 @@ void Navigator::remove(Layer* layer) {
     if (layer->place == Place::Page && !m_closesAll) comeBack();
     placeSnack();
     emit topChanged();
-    if (focus.restore()) return;
+    if (focus.restore()) {
+        // The Enter after a message that was sent would begin the next one.
+        QWidget* opener = m_window->focusWidget();
+        if (isDone && opener && !around<DialogWidget>(opener)) waitFor(opener)->setFocus(Qt::PopupFocusReason);
+        return;
+    }
     if (m_layers.empty())
         m_window->setFocus(Qt::PopupFocusReason);  // its keys work on
     else
@@ -126,7 +133,9 @@ Task<bool> Navigator::mayLeave(QPointer<Layer> layer) {
 Flow Navigator::back() {
     if (m_layers.empty() || m_layers.back()->asking) co_return;
     const QPointer<Layer> layer = m_layers.back();
-    if (co_await mayLeave(layer)) layer->screen->close();
+    if (!co_await mayLeave(layer)) co_return;
+    layer->isLeft = true;
+    layer->screen->close();
 }
 
 Task<bool> Navigator::mayLeaveAll() {

@@ -188,7 +188,7 @@ TEST_F(BenchTest, aClickSoonAfterTheButtonTurnedGreenKeepsTheValue) {
     clock.start();
     const int began = QTest::lastMouseTimestamp + 10'000;
     for (int i = 0; i < 10; ++i) {
-        QTest::qWait(200);  // the probe moves, faster than any hand
+        QTest::qWait(400);  // the probe moves
         meter->show({.value = 401.5 + 10 * i, .unit = "mV", .mode = MeterMode::diode, .decimals = 1}, 1);
         ASSERT_TRUE(drive::waitUntil([&] { return shows("Save reading") && drive::isFree(desk, "Save reading"); }));
         QTest::qWait(250);

@@ -202,6 +202,27 @@ TEST_F(CounterPage, sellsTwoOfWhatIsTappedTwice) {
     }
 }
 
+TEST_F(CounterPage, staysWhereItIsWhenAnArticleGoes) {
+    for (int i = 0; i < 5; ++i) store->upsertItem({.id = QString::number(i), .name = QString("Item %1").arg(i), .price = 10});
+    open({1024, 768});
+    for (int i = 0; i < 5; ++i) Till::current()->add(*store->item(QString::number(i)));
+    drive::settle();
+    ui::reveal(drive::findAll(window, "Fewer").last());
+    drive::settle();
+    const auto placeOf = [&](const char* name) {
+        const QWidget* button = drive::findAll(window, name).last();
+        return button->mapTo(&window, button->rect().center());
+    };
+    const QPoint fewer = placeOf("Fewer"), clear = placeOf("Clear");
+    drive::look();
+    for (int tap = 0; tap < 2; ++tap) {
+        QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, fewer);
+        drive::settle();
+        EXPECT_EQ(Till::current()->lines().size(), 4) << tap;
+        EXPECT_EQ(placeOf("Clear"), clear);
+    }
+}
+
 TEST_F(CounterPage, eachCustomerFindsSomethingToTap) {
     for (int i = 0; i < 12; ++i) store->upsertItem({.id = QString::number(i), .name = QString("Item %1").arg(i), .price = 10});
     const auto inSight = [&] {

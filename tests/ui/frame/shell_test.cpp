@@ -86,6 +86,19 @@ TEST_F(ShellTest, everyDestinationIsReachedByMouseAndByKeyboardAtEveryWidth) {
     }
 }
 
+TEST_F(ShellTest, theKeyOfThePageThatIsOpenLeavesTheCursorThere) {
+    show();
+    shellGoTo().set(Destination::counter);
+    drive::settle();
+    drive::type(*window, "Search name or SKU", "ca");
+    const QWidget* search = window->focusWidget();
+    for (const Destination page : {Destination::counter, Destination::today}) {
+        shellGoTo().set(page);
+        drive::settle();
+        EXPECT_EQ(window->focusWidget() == search, page == Destination::counter);
+    }
+}
+
 TEST_F(ShellTest, whatIsToldLeadsToWhereItIsDone) {
     store->upsertItem({.name = "Cable"});
     show();

@@ -160,7 +160,7 @@ TEST_F(Diagnose, theNextKeyAfterAScanLeavesNothing) {
     drive::press(*page, Qt::Key_Return);
     ASSERT_TRUE(drive::waitUntil([&] { return job().scannedAt && shows(scan); }));
     drive::settle();
-    EXPECT_EQ(page->window()->focusWidget()->accessibleName(), scan);
+    EXPECT_EQ(nextTabStop(page.get(), page->window()->focusWidget(), true)->accessibleName(), scan);
 }
 
 }  // namespace
