@@ -253,6 +253,14 @@ CheckResult automatedCheck(const QString& key, const QString& category, const QS
 
 QList<CheckResult> pcChecks(const boost::json::object& facts, DateTime now) { return Checks(facts, now).all(); }
 
+/// A name that the maker gave, not what stands in a board that was never given one, as in a self-built PC.
+static QString givenName(const QString& told) {
+    static const QRegularExpression fillers(
+        R"(filled by|^(system (manufacturer|product name|model)|default string|not (applicable|specified)|unknown|undefined|invalid|none|n/a|o\.?e\.?m\.?)$)",
+        QRegularExpression::CaseInsensitiveOption);
+    return told.trimmed().contains(fillers) ? QString() : told;
+}
+
 OrderedMap<QString> pcProfile(const boost::json::object& facts) {
     OrderedMap<QString> profile;
     const auto add = [&](const char* key, const QString& value) {
@@ -262,8 +270,8 @@ OrderedMap<QString> pcProfile(const boost::json::object& facts) {
     add("os", kind.isEmpty() ? nameOf(DeviceOs::windows) : kind);
     const Object* system = objectIn(facts, "system");
     if (system) {
-        add("brand", textIn(*system, "manufacturer"));
-        add("model", textIn(*system, "model"));
+        add("brand", givenName(textIn(*system, "manufacturer")));
+        add("model", givenName(textIn(*system, "model")));
     }
     if (const QString serial = textIn(facts, "serial"); !serialKey(serial).isEmpty()) add("serial", serial);
     if (const Object* os = objectIn(facts, "os"))

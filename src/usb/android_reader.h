@@ -16,7 +16,7 @@ QList<UsbDevice> androidDevices(const QString& listing);
 /// Throws ShopError when the phone told nothing about itself.
 DeviceReport androidReport(const QString& id, const AndroidAnswers& answers, DateTime now = DateTime::now());
 
-/// Reads phones with USB debugging on, through adb. Both may throw ToolMissingException.
+/// Reads phones with USB debugging on, through adb. Both throw a ShopError when adb is missing or does not work.
 class AndroidReader {
 public:
     static QCoro::Task<QList<UsbDevice>> list();

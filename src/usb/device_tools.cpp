@@ -23,6 +23,9 @@ ToolMissingException::ToolMissingException(const QString& tool)
                    {{"tool", tool}, {"folder", QDir::toNativeSeparators(DeviceTools::dirs().first())}})),
       tool(tool) {}
 
+ToolBrokenException::ToolBrokenException(const QString& tool, const QString& reason)
+    : ShopError(tr("{tool} does not work: {reason}", {{"tool", tool}, {"reason", reason}})) {}
+
 QStringList DeviceTools::dirs() {
     const QDir own(QCoreApplication::applicationDirPath());
     return {own.filePath("tools"), QDir::cleanPath(own.filePath("../Resources/tools"))};
@@ -43,7 +46,7 @@ QCoro::Task<ToolResult> DeviceTools::run(QString name, QStringList arguments, st
     const QString path = resolve(name);
     if (path.isEmpty()) throw ToolMissingException(name);
     ToolProcess process;
-    if (!co_await process.start(path, arguments)) throw ToolMissingException(name);
+    if (!co_await process.start(path, arguments)) throw ToolBrokenException(name, process.errorString());
     if (!co_await process.end(timeout)) co_return ToolResult{-1, {}, name + " timed out"};
     co_return process.result();
 }

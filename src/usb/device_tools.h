@@ -11,6 +11,12 @@ public:
     const QString tool;  ///< its bare name
 };
 
+/// It is there, but the system refuses to start it, or it can't do anything here.
+class ToolBrokenException : public ShopError {
+public:
+    ToolBrokenException(const QString& tool, const QString& reason);
+};
+
 /// The outside programs that speak with phones: adb, and the family around ideviceinfo. They come with the program,
 /// in a folder "tools" beside it, or are installed on the system.
 class DeviceTools {
@@ -21,6 +27,6 @@ public:
     /// Where the tool lies; empty when it is neither in those folders nor on the search path.
     /// The folder in which the program happens to run is never looked at.
     static QString resolve(const QString& name);
-    /// One that hangs is stopped. Throws ToolMissingException.
+    /// One that hangs is stopped. Throws ToolMissingException or ToolBrokenException.
     static QCoro::Task<ToolResult> run(QString name, QStringList arguments, std::chrono::milliseconds timeout = usualTime);
 };

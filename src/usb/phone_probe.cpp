@@ -110,8 +110,13 @@ QCoro::Task<> runStep(Step& step, std::shared_ptr<ProbeCancel> cancel) {
     const QString path = DeviceTools::resolve(step.command.tool);
     ToolProcess tool;
     cancel->running = &tool;
-    if (path.isEmpty() || !co_await tool.start(path, step.args)) {
+    if (path.isEmpty()) {
         step.outcome = ProbeOutcome::missing;
+        co_return;
+    }
+    if (!co_await tool.start(path, step.args)) {
+        step.code = -1;
+        step.err = tool.errorString();
         co_return;
     }
     if (cancel->isCancelled) tool.stop();

@@ -7,6 +7,8 @@
 #ifdef Q_OS_UNIX
 #include <unistd.h>
 #include <csignal>
+#else
+#include <windows.h>
 #endif
 
 namespace {
@@ -27,6 +29,14 @@ QString systemProgram(const QString& path) {
 ToolProcess::ToolProcess() {
     connect(this, &QProcess::readyReadStandardOutput, [this] { keep(m_out, readAllStandardOutput()); });
     connect(this, &QProcess::readyReadStandardError, [this] { keep(m_err, readAllStandardError()); });
+#ifdef Q_OS_WIN
+    m_group = CreateJobObjectW(nullptr, nullptr);
+    connect(this, &QProcess::started, [this] {
+        const HANDLE started = OpenProcess(PROCESS_SET_QUOTA | PROCESS_TERMINATE, FALSE, DWORD(processId()));
+        AssignProcessToJobObject(m_group, started);
+        CloseHandle(started);
+    });
+#endif
     // Who waits for it is never resumed once the program ends.
     if (qApp) connect(qApp, &QCoreApplication::aboutToQuit, this, &ToolProcess::stop);
 }
@@ -34,6 +44,9 @@ ToolProcess::ToolProcess() {
 ToolProcess::~ToolProcess() {
     disconnect();
     stop();
+#ifdef Q_OS_WIN
+    CloseHandle(m_group);
+#endif
 }
 
 QCoro::Task<bool> ToolProcess::start(QString path, QStringList arguments) {
@@ -49,7 +62,7 @@ QCoro::Task<bool> ToolProcess::start(QString path, QStringList arguments) {
 void ToolProcess::stop() {
     if (processId() <= 0) return;
 #ifdef Q_OS_WIN
-    QProcess::execute(systemProgram("System32\\taskkill.exe"), {"/PID", QString::number(processId()), "/T", "/F"});
+    TerminateJobObject(m_group, 1);
 #else
     ::kill(-pid_t(processId()), SIGKILL);
 #endif

@@ -31,4 +31,7 @@ public:
 
 private:
     QByteArray m_out, m_err;
+#ifdef Q_OS_WIN
+    void* m_group = nullptr;  ///< a job object: all its processes end at once
+#endif
 };

@@ -160,6 +160,16 @@ TEST(WindowsPcs, areJudgedByWhatTheyAnswer) {
         << "without definitions they have no age";
 }
 
+TEST(WindowsPcs, aSelfBuiltOneHasNoNameThatNobodyGaveIt) {
+    const auto profileOf = [](const char* pc) { return pcProfile(windowsFacts(answered(recordedPcs().at(pc).as_object()))); };
+    EXPECT_EQ(profileOf("another antivirus").value("model"), "HP Pavilion Desktop");
+    const OrderedMap<QString> selfBuilt = profileOf("a desktop with two disks");
+    EXPECT_FALSE(selfBuilt.contains("brand") || selfBuilt.contains("model"));
+    for (const char* filler : {"To Be Filled By O.E.M.", "Default string", "O.E.M.", "Not Applicable"})
+        EXPECT_FALSE(pcProfile({{"system", {{"manufacturer", filler}}}}).contains("brand")) << filler;
+    EXPECT_EQ(pcProfile({{"system", {{"manufacturer", "Gigabyte"}}}}).value("brand"), "Gigabyte");
+}
+
 TEST(WindowsPcs, aQuestionThatFailsTakesNothingElseWithIt) {
     for (const auto& pc : recordedPcs()) {
         const boost::json::object all = answered(pc.value().as_object());

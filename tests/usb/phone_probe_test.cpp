@@ -149,6 +149,9 @@ TEST(DeviceTools, onlyInstalledToolsAreRun) {
     EXPECT_EQ(DeviceTools::resolve("adb"), "");
     QDir::setCurrent(before);
     EXPECT_THROW(await(DeviceTools::run("adb", {})), ToolMissingException);
+    tools.write("idevice_id", "#!/nowhere/sh\n");
+    qputenv("PATH", tools.folder.path().toLocal8Bit());
+    EXPECT_THROW(await(DeviceTools::run("idevice_id", {})), ToolBrokenException) << "it is there, but doesn't start";
 }
 
 #endif

@@ -133,6 +133,12 @@ TEST_F(UsbPageTest, aMissingToolIsNamed) {
     EXPECT_TRUE(waitFor("adb was not found. Install it, or put it into the folder " + DeviceTools::dirs().first() + "."));
     EXPECT_TRUE(waitFor("Anna's iPhone"));
 }
+
+TEST_F(UsbPageTest, aToolThatCannotWorkIsNamedWithItsReason) {
+    tools.tool("adb", {{"*", "echo 'error: cannot connect to daemon' >&2; exit 1"}});
+    drive::show(page);
+    EXPECT_TRUE(waitFor("adb does not work: error: cannot connect to daemon"));
+}
 #endif
 
 // ---- tests of the computer's own screen -----------------------------------------------------------
