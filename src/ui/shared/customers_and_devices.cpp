@@ -85,4 +85,15 @@ QList<const Customer*> CustomerFinder::findOrList(const QString& query, int limi
     return first;
 }
 
+Task<> changeReturnAddress(Caller from, QString jobId) {
+    const Job* job = store().job(jobId);
+    if (!job) co_return;
+    const TextQuestion question{.title = ::tr("Send it back to"),
+                                .label = ::tr("Address"),
+                                .initial = job->addressToReturn(store().customer(job->customerId)),
+                                .lines = 3};
+    const std::optional<QString> address = co_await promptText(from, question);
+    if (address) store().editJob(jobId, [&](Job& stored) { stored.returnAddress = address->trimmed(); });
+}
+
 }  // namespace ui

@@ -44,5 +44,7 @@ QStringList searchedNumbers(const Device& device);
 
 /// Asks for one of the shop's customers, or a new one; gives the id.
 Task<std::optional<QString>> pickCustomer(Caller from, QString title = {});
+/// Where the parcel with a job's device goes.
+Task<> changeReturnAddress(Caller from, QString jobId);
 
 }  // namespace ui
