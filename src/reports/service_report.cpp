@@ -4,6 +4,7 @@
 #include "models/format.h"
 #include "reports/document_blocks.h"
 #include "reports/job_documents.h"
+#include "rules/handed_in.h"
 #include "rules/health_score.h"
 #include "rules/own_words.h"
 
@@ -192,6 +193,7 @@ Document buildJobReport(const JobRecords& records) {
         section(tr("Repair"), repair(job)),
         section(tr("Parts and labour"), partsAndLabour(job, settings)),
         section(tr("Notes"), notes(job)),
+        textSection(tr("Left with the device"), handedInWords(job.accessories)),  // and so goes back with it
         // Nobody signs a page without the terms.
         Column{
             warrantyAndTerms(settings, job.lineItems.isEmpty() ? 0 : job.warrantyGiven()),  // it covers what is listed

@@ -33,8 +33,9 @@ TEST(IntakeReceipt, NamesWhatWasHandedInInTheCustomersLanguage) {
     sample.records.job.accessories = "Charger, Memory card, red strap";
     sample.records.job.condition = "Ridser";  // chosen while the program spoke Danish
     sample.records.customer->language = "de";
-    const QString text = textOf(JobDoc(JobDoc::intake).build(sample.records).toPdf());
-    EXPECT_EQ(missingIn(text, {"Ladegerät, Speicherkarte, red strap", "Kratzer"}), QStringList());
+    const auto text = [&](JobDoc paper) { return textOf(paper.build(sample.records).toPdf()); };
+    EXPECT_EQ(missingIn(text(JobDoc::intake), {"Ladegerät, Speicherkarte, red strap", "Kratzer"}), QStringList());
+    EXPECT_TRUE(text(JobDoc::report).contains("Ladegerät, Speicherkarte, red strap")) << "the customer signs for it there";
 }
 
 TEST(IntakeReceipt, SaysWhatIsAcceptedWithAPen) {
