@@ -336,9 +336,9 @@ public:
     void removePayment(QString jobId, QString paymentId);
     /// Throws ShopError when the payment was given back. A question before its removal comes after.
     void requireRemovable(const Job& job, const Payment& payment) const;
-    /// Gives money of the job back today, in money or as store credit, and returns the payment that records it: its
     /// Cash of a day that was closed stays in that day's drawer: its removal is an entry of today that takes it back.
     bool isCounted(const Payment& payment) const;
+    /// Gives money of the job back today, in money or as store credit, and returns the payment that records it: its
     /// amount is negative. Throws ChangedMeanwhile when less can be given back, and std::invalid_argument when more
     /// money would leave than came in for the job.
     Payment giveBack(QString jobId, double amount, const QString& method, QString paymentId = newId());
@@ -395,8 +395,8 @@ public:
     // ── Sales ───────────────────────────────────────────────────────────────────────
     /// The right that this price needs, beyond that to sell: for a discount, or for giving money out.
     std::optional<Permission> rightToSell(const LineItem& line) const;
-    Sale createSale(const QList<LineItem>& lines, const QString& method, QString customerId = {}, bool marginScheme = false,
     void agreeTo(const LineItem& line);  ///< who has that right; whoever takes the money then needs it no more
+    Sale createSale(const QList<LineItem>& lines, const QString& method, QString customerId = {}, bool marginScheme = false,
                     std::optional<double> tendered = {}, QString id = newId());
     double redeemPoints(QString customerId);  ///< whole points become store credit, which is returned
     double marginVat(const UsedDevice& device) const;
@@ -425,6 +425,7 @@ public:
     void deletePurchase(QString purchaseId);
     const Purchase* duplicateOf(const Purchase& purchase) const;  ///< one that seems to be the same, or nullptr
     QStringList supplierNames() const;                            ///< the latest first
+    double usualTaxRate(const QString& supplier) const;           ///< of what they deliver, in percent
     PurchaseOrder newOrder(const QString& supplier = {});  ///< numbered, but not stored yet
     /// Stores a new order. Of a stored one it takes supplier, e-mail, notes and, while it is a draft, the lines.
     void saveOrder(const PurchaseOrder& order);
@@ -597,8 +598,8 @@ private:
     bool editLines(const QString& jobId, const std::function<void(Job&)>& edit);  ///< false when they are frozen
     void moveOn(Job& job, JobStatus status);                                      ///< setStatus for whoever edits the job
     void dropUnlock(Job& job);
-    void noteUnsigned(Job& job, const Job& before);  ///< what no longer is as the customer signed it
     void notePrice(Job& job, const Job& before);     ///< of what was handed over for nothing
+    void noteUnsigned(Job& job, const Job& before);  ///< what no longer is as the customer signed it
     void noteFall(Job& job, double from);            ///< of the total, which somebody was told or worked for
     void noteLinesAfterwards(Job& job, const Job& before);  ///< changed once the device has left
     void noteTechnician(Job& job);
@@ -681,8 +682,8 @@ private:
     mutable JobTerms m_jobTerms;
     TakenNumbers m_takenNumbers;
     QString m_signedIn;
-    bool m_worksAlone = false;  ///< what happens now is no person's doing
     QList<LineItem> m_agreed;   ///< to be sold for less, or for money back
+    bool m_worksAlone = false;  ///< what happens now is no person's doing
     bool m_inSteps = false;     ///< of allOrNothing()
     struct {
         QString jobId;

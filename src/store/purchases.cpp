@@ -284,6 +284,15 @@ const Purchase* AppStore::boughtAlready(const QString& orderId, const std::map<i
     return found == purchases().end() ? nullptr : &*found;
 }
 
+double AppStore::usualTaxRate(const QString& supplier) const {
+    const QString key = textKey(supplier);
+    const Purchase* last = nullptr;
+    for (const Purchase& purchase : purchases())
+        if (!key.isEmpty() && textKey(purchase.supplier) == key && (!last || purchase.date >= last->date)) last = &purchase;
+    const bool isWithout = !hasVat(settings().countryCode) || (last && last->taxRate == 0);  // such as one from abroad
+    return isWithout ? 0 : settings().taxRate;
+}
+
 QStringList AppStore::supplierNames() const {
     QStringList names;
     QSet<QString> seen;
@@ -368,7 +377,7 @@ std::optional<Purchase> AppStore::receiveOrder(QString orderId, const std::map<i
     if (const Purchase* received = purchases().find(purchase.id)) return *received;
     purchase.supplier = order.supplier;
     purchase.by = actor();
-    purchase.taxRate = hasVat(settings().countryCode) ? settings().taxRate : 0;
+    purchase.taxRate = usualTaxRate(order.supplier);
     purchase.amountsIncludeTax = false;
     purchase.reference = reference.isEmpty() ? order.number : reference;
     purchase.notes = tr("Received on order {number}", {{"number", order.number}});

@@ -204,6 +204,8 @@ protected:
                 {"job.dueDays", fixed},
                 {"job.combinedInvoiceId", fixed},
                 {"job.correctedAt", "names the customer anew, and says so"},
+                {"job.shopCorrectedAt", "names the shop anew, and says so"},
+                {"job.customerRef", "a number that was missing may be added"},
                 {"job.payments", later},
                 {"job.creditNotes", later},
                 {"job.status", "the signature of who collects it comes later"},
@@ -266,7 +268,9 @@ TEST_F(BillsStayTrue, TheCreditNote) {
                           .refundMethod = "Card",
                           .refundAmount = 99};
     expectOnly([&](const JobRecords& records) { return creditNotePaper(shopOf(records), note, &records.job, nullptr).pages; },
-               {{"job.correctedAt", "names the customer anew, and says so"}, {"job.customerId", "no edit of the shop's"}});
+               {{"job.correctedAt", "names the customer anew, and says so"},
+                {"job.shopCorrectedAt", "names the shop anew, and says so"},
+                {"job.customerId", "no edit of the shop's"}});
 }
 
 TEST_F(BillsStayTrue, TheReceiptOfASaleAndOfAUsedDevice) {
@@ -396,7 +400,8 @@ TEST_F(AJobOfMarch, KeepsItsInvoiceUntilTheCustomersNameIsCorrected) {
     const QString credited = print(JobDoc::invoice, "invoice_credited"), credit = creditNote();
     store->updateSettings([](AppSettings& shop) { shop.registrationNo = "DK12345678"; });  // missed on the first invoice
     EXPECT_EQ(print(JobDoc::invoice, "invoice_credited"), credited);
-    EXPECT_TRUE(store->isCorrectable(*store->job(id)));
+    EXPECT_TRUE(store->isCorrectable(*store->job(id), InvoiceParty::shop));
+    EXPECT_FALSE(store->isCorrectable(*store->job(id)));
     EXPECT_EQ(missingIn(invoice, {"Anna Lund", "Havnegade 12", "WORK CARRIED OUT Screen replaced", "Paid in full"}),
               QStringList());
 
@@ -413,4 +418,12 @@ TEST_F(AJobOfMarch, KeepsItsInvoiceUntilTheCustomersNameIsCorrected) {
     EXPECT_FALSE(store->isCorrectable(*store->job(id)));
     for (const QString& paper : {print(JobDoc::invoice, "invoice_corrected"), creditNote()})
         EXPECT_EQ(missingIn(paper, {"Anna Berg", "Corrected 20.04.2026", "Havnegade 12", "DK12345678"}), QStringList());
+
+    // The shop has moved since and takes another currency. Who says that its old address was wrong changes no amount.
+    EXPECT_TRUE(store->isCorrectable(*store->job(id), InvoiceParty::shop));
+    store->updateSettings([](AppSettings& shop) { shop.applyCurrency("JPY"); });
+    store->correctInvoice(id, InvoiceParty::shop);
+    const QString moved = print(JobDoc::invoice, "invoice_shop_corrected");
+    EXPECT_EQ(missingIn(moved, {"Anna Berg", "Parkvej 1", "499,00"}), QStringList());
+    EXPECT_FALSE(moved.contains(u'¥'));
 }

@@ -213,7 +213,7 @@ TEST_F(StoreMoney, WhatAVoucherPaidNeverLeavesTheDrawer) {
     EXPECT_DOUBLE_EQ(store->takings(DateTime::now()).cash, 0);
 }
 
-TEST_F(StoreMoney, AClosedDayNeverChanges) {
+TEST_F(StoreMoney, TheCashOfAClosedDayNeverChanges) {
     const DateTime monday = DateTime::local(2026, 3, 2, 12);
     setNow(monday);
     const QString job = jobFor(100);
@@ -226,8 +226,16 @@ TEST_F(StoreMoney, AClosedDayNeverChanges) {
     EXPECT_THROW(store->addPayment(job, late), ShopError);
     EXPECT_THROW(store->handOver(job, late), ShopError);
     EXPECT_TRUE(store->job(job)->invoiceNumber.isEmpty()) << "nothing of it was done";
-    EXPECT_THROW(store->removePayment(job, store->job(job)->payments.first().id), ShopError);
-    EXPECT_DOUBLE_EQ(store->takings(monday).total(), 60);
+    for (int i = 0; i < 2; ++i) {
+        if (i) EXPECT_THROW(store->removePayment(job, store->job(job)->payments.first().id), ShopError) << "once is enough";
+        else store->removePayment(job, store->job(job)->payments.first().id);
+        EXPECT_DOUBLE_EQ(store->takings(monday).cash, 60);
+        EXPECT_DOUBLE_EQ(store->takings(DateTime::now()).cash, -50);
+    }
+    late.id = newId();
+    late.method = "Bank transfer";  // the statement comes days later
+    store->addPayment(job, late);
+    EXPECT_DOUBLE_EQ(store->takings(monday).total(), 65);
 }
 
 TEST_F(StoreMoney, CashOfADayThatNobodyClosedIsNamed) {
@@ -781,6 +789,13 @@ TEST_F(StoreMoney, ADrawerHoldsCashHoweverItWasWritten) {
     sell(0.205, "Cash");  // nothing in coins
     EXPECT_EQ(store->takings(DateTime::now()).byMethod.keys(), QStringList("cash"));
     EXPECT_DOUBLE_EQ(store->takings(DateTime::now()).cash, 30);
+
+    store->updateSettings([](AppSettings& settings) {
+        settings.paymentMethods = {"Card", "Till"};
+        settings.cashMethod = "Till";
+    });
+    sell(5, "Till");
+    EXPECT_DOUBLE_EQ(store->takings(DateTime::now()).cash, 35) << "what came in under the former name is still there";
 }
 
 TEST_F(StoreMoney, AGiftCardPaysUntilItExpires) {
@@ -789,13 +804,6 @@ TEST_F(StoreMoney, AGiftCardPaysUntilItExpires) {
     EXPECT_TRUE(QRegularExpression("\\A[A-HJ-NP-Z2-9]{4}-[A-HJ-NP-Z2-9]{4}\\z").match(card.code).hasMatch());
     EXPECT_THROW(store->sellGiftCard("Cash", 0.004), std::invalid_argument);
 
-
-    store->updateSettings([](AppSettings& settings) {
-        settings.paymentMethods = {"Card", "Till"};
-        settings.cashMethod = "Till";
-    });
-    sell(5, "Till");
-    EXPECT_DOUBLE_EQ(store->takings(DateTime::now()).cash, 35) << "what came in under the former name is still there";
     EXPECT_THROW(store->sellGiftCard("Gift card", 50), std::invalid_argument);
 
     const QString job = jobFor(45);

@@ -10,6 +10,7 @@
 #include "ui/pages.h"
 #include "ui/shared/cash_field.h"
 #include "ui/shared/common.h"
+#include "ui/shared/customers_and_devices.h"
 #include "ui/shared/invoice_questions.h"
 #include "ui/shared/main_computer.h"
 #include "ui/shared/signature_pad.h"
@@ -67,10 +68,11 @@ public:
     explicit CollectPage(QString jobId) : m_jobId(std::move(jobId)) {
         for (TextValue* amount : {&m_payingNow, &m_received}) connect(amount, &TextValue::changed, this, [this] { refuse({}); });
         const Job* job = store().job(m_jobId);
+        m_prints = !job || !store().combinedInvoiceOf(*job);  // that one was printed once for all its devices
         focusIn(job && isOwed(billOf(*job).due) ? "methods" : "finish");
-    }
         onScan({.take = [this](const QString& code) { return takeCode(code); },
                 .knows = [](const QString& code) { return store().giftCardByCode(code) != nullptr; }});
+    }
 
 protected:
     View build() override;
@@ -88,8 +90,8 @@ private:
     /// What a part payment leaves to pay.
     double leftBy(const Bill& bill) const { return takesPayment(bill) && m_inPart ? bill.due - bill.paying : 0; }
     bool isCash() const { return store().isCashMethod(m_method); }
-
     QString changeToGive(const Bill& bill) const;
+
     View paymentPanel(const Job& job, const Bill& bill);
     Options<QString> ways() const;
     void choose(const QString& way);
@@ -102,9 +104,8 @@ private:
     View bottomBar(const Job& job, const Bill& bill);
 
     void refuse(const QString& why);
-    Flow sign();
     Task<> takeCode(QString code);
-    Flow changeAddress();
+    Flow sign();
     QString obstacle(const Bill& bill) const;
     Task<> finish();
     Task<> handOver(Bill bill);
@@ -134,16 +135,21 @@ View CollectPage::build() {
         return TextButton{comesToday ? tr("Comes at {time}", {{"time", fmtTime(*job->pickupAt)}}) : tr("Customer comes at…"),
                           [this] { return pickPickupTime(this, m_jobId); }, "schedule"};
     };
+    // Whoever is handed the wrong device signs for it, too.
+    const Row whose{{Icon{"person", 26},
+                     Text{joined({customer ? customer->name : QString(), device ? device->title() : QString()}), type::title, color::text, 2}
+                         .expand()},
+                    12};
     const View payment = paymentPanel(*job, bill), leaving = job->byPost ? postPanel(*job) : signaturePanel(*job, bill);
     return PageFrame{
         .title =
             job->byPost ? tr("Send back {number}", {{"number", job->number}}) : tr("Collect {number}", {{"number", job->number}}),
-        .body = isWide(this) ? View(Row{{View(payment).expand(3), View(leaving).expand(2)}, 14, Cross::Start})
-                             : View(Column{{payment, leaving}, 14}),
+        .body = Column{{whose, isWide(this) ? View(Row{{View(payment).expand(3), View(leaving).expand(2)}, 14, Cross::Start})
+                                            : View(Column{{payment, leaving}, 14})},
+                       14},
         .actions = {when(!job->byPost, pickup)},
         .bottom = bottomBar(*job, bill),
         .bodyWidth = 1100,
-        .subtitle = joined({customer ? customer->name : QString(), device ? device->title() : QString()}),
     };
 }
 
@@ -165,13 +171,13 @@ View CollectPage::paymentPanel(const Job& job, const Bill& bill) {
         return dim(tr("{paid} already paid of {total}",
                       {{"paid", fmtMoney(job.netPaid())}, {"total", fmtMoney(job.balance(settings()) + job.netPaid())}}));
     };
+    const auto refused = [] { return Text{tr("Declined by the customer."), type::label, color::warn}; };
     return Panel{
         Column{{Column{{Text{title, type::label, color::dim},
                         Text{fmtMoney(isOwedBack ? owedBack : bill.due), type::headline.sized(40).bold()},
                         when(isOwed(job.netPaid()), paidBefore), when(job.isRefused(), refused)},
                        2},
                 when(isOwedBack && store().can(Permission::refunds), giveBack),
-    const auto refused = [] { return Text{tr("Declined by the customer."), type::label, color::warn}; };
                 when(!m_unpaid && isOwed(store().balance(job)), [&] { return vouchers(this, job, useCredit, m_usesCredit); }),
                 when(isDue, [&] { return methods(bill); }), when(takesPayment(bill), [&] { return partPayment(bill); })},
                16}};
@@ -248,23 +254,17 @@ void CollectPage::takePart() {
     const Bill bill = billOf(*job);
     refuse(obstacle(bill));
     if (!m_error.isEmpty()) return;
+    const QString change = changeToGive(bill);
     store().addPayment(m_jobId, {.id = m_paymentId, .amount = bill.paying, .method = m_method}, store().balance(*job));
+    if (!change.isEmpty()) snack(this, {.text = change, .seconds = changeSeconds});
     m_paymentId = newId();
     m_inPart = false;
     m_method.clear();
     m_payingNow.clear();
     m_received.clear();
-    const QString change = changeToGive(bill);
     focusIn("methods");
-    if (!change.isEmpty()) snack(this, {.text = change, .seconds = changeSeconds});
 }
 
-// ---- signature or post -----------------------------------------------------------------------
-
-View CollectPage::signaturePanel(const Job& job, const Bill& bill) {
-    const QString printed = bill.isInvoiced ? tr("Print the invoice") : tr("Print the service report");
-    const Action sign = [this] { this->sign(); };
-    const QString label = m_signature.isEmpty() ? tr("Tap to sign") : tr("Collection signature");
 /// What the customer still waits for when the page with the cash is gone; empty: nothing.
 QString CollectPage::changeToGive(const Bill& bill) const {
     const double change = takesPayment(bill) && isCash() ? cashTaken(m_received, bill.paying).change() : 0;
@@ -285,6 +285,12 @@ Task<> CollectPage::takeCode(QString code) {
     }
 }
 
+// ---- signature or post -----------------------------------------------------------------------
+
+View CollectPage::signaturePanel(const Job& job, const Bill& bill) {
+    const QString printed = bill.isInvoiced ? tr("Print the invoice") : tr("Print the service report");
+    const Action sign = [this] { this->sign(); };
+    const QString label = m_signature.isEmpty() ? tr("Tap to sign") : tr("Collection signature");
     const Row invitation{{Icon{"draw"}, Text{label, type::label}}, 8, Cross::Center, Spread::Center};
     const View box = m_signature.isEmpty() ? Tinted{invitation, color::raised, 12}.height(110)
                                            : signedPaper({.bytes = m_signature}).height(110);
@@ -299,11 +305,15 @@ Task<> CollectPage::takeCode(QString code) {
 }
 
 View CollectPage::postPanel(const Job& job) {
-    const QString address = job.returnAddress.trimmed();
+    const QString address = job.addressToReturn(store().customer(job.customerId));
     return Panel{Column{
         {Row{{Icon{"local_shipping"}, Text{tr("Send back by post"), type::section}}},
-         Column{{dim(tr("To")), address.isEmpty() ? Text{tr("No address given"), type::body, color::dim} : selectable(address)},
-                2},
+         Row{{Column{{dim(tr("To")), address.isEmpty() ? Text{tr("No address given"), type::body, color::dim} : selectable(address)},
+                     2}
+                  .expand(),
+              IconButton{"edit", tr("Send it back to"), [this] { return changeReturnAddress(this, m_jobId); }}},
+             8,
+             Cross::Start},
          Field{.value = &m_tracking, .label = tr("Tracking number")}},
         12}};
 }
@@ -369,6 +379,7 @@ Task<> CollectPage::finish() {
 
     m_busy = true;
     const double left = leftBy(bill);
+    const QString change = changeToGive(bill);
     const bool asksForReview = !isOwed(left) && !job->isRefused() && !store().settings().reviewUrl.trimmed().isEmpty();
     const QString jobId = m_jobId,
                   collected = job->byPost ? tr("Sent back by post") : tr("{number} collected", {{"number", job->number}});
@@ -389,7 +400,6 @@ Task<> CollectPage::finish() {
         co_return;
     } catch (const MainUnavailable&) {
         if (here) sayNeedsMain(this);
-    const QString change = changeToGive(bill);
         here ? refuse(needsMainText()) : snack(window, needsMainText());
     } catch (...) {
         const QString why = friendlyError(std::current_exception());

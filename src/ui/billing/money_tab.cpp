@@ -64,6 +64,9 @@ private:
     View quotePanel(const Job& job);
     QString quoteState(const Job& job) const;
     View invoicePanel(const Job& job);
+    View corrections(const Job& job);
+    Flow correctCustomer();
+    View orderNumber(const Job& job);
     Views ownInvoice(const Job& job);
     Views sharedInvoice(const CombinedInvoice& invoice);
     View creditNotesPanel(const Job& job);
@@ -85,9 +88,18 @@ private:
     LiveText m_customerRef;
 };
 
+/// The jobs of one invoice are usually of one order.
 LiveText::Source MoneyTab::customerRef(const QString& jobId) {
     LiveText::Source source = textOf(jobId, &Job::customerRef);
-    source.write = [write = source.write](const QString& text) { write(text.trimmed()); };
+    source.write = [jobId](const QString& text) {
+        const Job* job = store().job(jobId);
+        if (!job) return;
+        const QString before = job->customerRef;
+        const CombinedInvoice* invoice = store().combinedInvoiceOf(*job);
+        for (const QString& id : invoice ? invoice->jobIds : QStringList{jobId})
+            if (const Job* billed = store().job(id); billed && billed->customerRef == before)
+                store().editJob(id, [&](Job& job) { job.customerRef = text.trimmed(); });
+    };
     return source;
 }
 
@@ -205,37 +217,66 @@ View MoneyTab::quotePanel(const Job& job) {
 View MoneyTab::invoicePanel(const Job& job) {
     const CombinedInvoice* shared = store().combinedInvoiceOf(job);
     const auto numberPill = [&] { return Pill{job.invoiceNumber, color::accentSoft}; };
-    const auto correction = [this] {
-        return Column{{dim(tr("Details of the customer or the shop changed since. The invoice still shows the old ones.")),
-                       OutlinedButton{tr("Correct the invoice"), [this] { store().correctInvoice(m_jobId); }, "edit"}},
-                      10};
-    };
     Views content = shared ? sharedInvoice(*shared) : ownInvoice(job);
-    content.push_back(when(store().isCorrectable(job) && store().can(Permission::invoices), correction));
-    if (job.correctedAt) content.push_back(dim(tr("Corrected {date}", {{"date", fmtDate(*job.correctedAt)}})));
+    if (shared) content.push_back(orderNumber(job));
+    content.push_back(when(!job.invoiceNumber.isEmpty() && store().can(Permission::invoices), [&] { return corrections(job); }));
+    if (const auto corrected = job.correctionOf(job.invoiceNumber).last())
+        content.push_back(dim(tr("Corrected {date}", {{"date", fmtDate(*corrected)}})));
     return titled(tr("2 · Invoice"), when(!job.invoiceNumber.isEmpty(), numberPill), std::move(content));
+}
+
+/// A wrong name or address needs no credit note.
+View MoneyTab::corrections(const Job& job) {
+    const auto correct = [this](InvoiceParty party) { return [this, party] { store().correctInvoice(m_jobId, party); }; };
+    const auto offer = [](const QString& why, const QString& label, Action action) {
+        return Column{{dim(why), OutlinedButton{label, std::move(action), "edit"}}, 10};
+    };
+    const bool isRenamed = store().isCorrectable(job);
+    const auto customer = [&] {
+        return isRenamed ? offer(tr("The customer's name or address changed since. The invoice still shows the old one."),
+                                 tr("Correct the invoice"), correct(InvoiceParty::customer))
+                         : offer(tr("Is a name or address on it wrong? Only an amount needs a credit note."),
+                                 tr("Correct name or address"), [this] { return correctCustomer(); });
+    };
+    const auto shop = [&] {
+        return offer(tr("The shop's name, address or number changed since. Was it missing or wrong on this invoice?"),
+                     tr("Correct the shop's details"), correct(InvoiceParty::shop));
+    };
+    return Column{{when(store().customer(job.customerId), customer), when(store().isCorrectable(job, InvoiceParty::shop), shop)}, 12};
+}
+
+Flow MoneyTab::correctCustomer() {
+    const Job* job = store().job(m_jobId);
+    if (!job) co_return;
+    co_await showCustomerDialog(this, job->customerId);
+    store().correctInvoice(m_jobId);  // if a name or address is another one now
+}
+
+/// Until an invoice says one.
+View MoneyTab::orderNumber(const Job& job) {
+    const Customer* customer = store().customer(job.customerId);
+    const QString billed = job.invoiceDate ? job.asOf(*job.invoiceDate).customerRef : QString();
+    return when(customer && customer->kind == CustomerKind::business && billed.trimmed().isEmpty(), [this] {
+        return Field{.value = &m_customerRef,
+                     .label = tr("Customer's order number (optional)"),
+                     .help = tr("Printed on the invoice and sent in the e-invoice.")}
+            .maxWidth(320)
+            .key("order number");
+    });
 }
 
 Views MoneyTab::ownInvoice(const Job& job) {
     const bool isIssued = !job.invoiceNumber.isEmpty(), hasLines = !job.lineItems.isEmpty();
     const bool canIssue = hasLines && job.status != JobStatus::cancelled;
-    const Customer* customer = store().customer(job.customerId);
-    const auto orderNumber = [this] {
-        return Field{.value = &m_customerRef,
-                     .label = tr("Customer's order number (optional)"),
-                     .help = tr("Printed on the invoice and sent in the e-invoice.")}
-            .maxWidth(320);
-    };
     const auto issue = [&] {
         return OutlinedButton{tr("Issue invoice"), canIssue ? Action([this] { issueInvoice(); }) : Action(), "receipt_long"};
     };
     const auto issuing = [&] {
         return Column{{dim(tr("Issuing gives the invoice the next number in your series. Numbers are never reused.")),
-                       when(customer && customer->kind == CustomerKind::business, orderNumber),
-                       when(store().can(Permission::invoices), issue)},
+                       orderNumber(job), when(store().can(Permission::invoices), issue)},
                       12};
     };
-    return {when(!isIssued, issuing), when(receiptOnItsWay(job), receiptOnItsWayPill),
+    return {when(!isIssued, issuing), when(isIssued, [&] { return orderNumber(job); }), when(receiptOnItsWay(job), receiptOnItsWayPill),
             documentCard(m_jobId, JobDoc::invoice, isIssued || canIssue,
                          isIssued ? QString() : tr("Preview shows a draft until the invoice is issued."))};
 }
@@ -358,9 +399,11 @@ Flow MoneyTab::removePayment(QString paymentId) {
     const Payment* payment = job->payment(paymentId);
     if (!payment) co_return;
     store().requireRemovable(*job, *payment);
+    const TextValues values{{"amount", fmtMoney(payment->amount)}, {"date", fmtDate(payment->at)}};
     const Question question{.title = tr("Remove payment?"),
-                            .message = tr("{amount} on {date} will be removed.",
-                                          {{"amount", fmtMoney(payment->amount)}, {"date", fmtDate(payment->at)}}),
+                            .message = store().isCounted(*payment)
+                                           ? tr("{date} is closed: {amount} is taken out of today's cash instead.", values)
+                                           : tr("{amount} on {date} will be removed.", values),
                             .confirmLabel = tr("Remove"),
                             .destructive = true};
     if (co_await confirm(this, question)) store().removePayment(m_jobId, paymentId);

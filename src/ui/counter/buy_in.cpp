@@ -50,7 +50,7 @@ private:
     const QString m_usedId = newId();  // a second try makes nothing twice
     TextValue m_name, m_phone, m_idDocument, m_brand, m_model, m_serial, m_price, m_askingPrice;
     DeviceType m_type = DeviceType::phone;
-    QString m_method = buyInMethods().value(0);
+    QString m_method = onlyMethod(buyInMethods());
 };
 
 // ---- what it shows ---------------------------------------------------------------------------

@@ -33,6 +33,18 @@ private:
     NumberValue m_float{m_now, m_now > 0 ? fmtNum(m_now) : QString()};
 };
 
+/// In the morning yesterday is counted, while today has taken nothing yet.
+DateTime dayToClose() {
+    const DateTime today = DateTime::now();
+    for (int back = 0; back < 7; ++back) {
+        const DateTime day = today.dayAfter(-back);
+        const DayTakings takings = store().takings(day);
+        if (takings.byMethod.begin() != takings.byMethod.end() || takings.paidOut != 0)
+            return back > 0 && store().cashUpFor(day) ? today : day;
+    }
+    return today;
+}
+
 /// Shows what a day took in, counts the drawer and closes the day; gives the record's id.
 class CloseDayDialog : public ShopScreenOf<ScreenWith<QString>> {
 public:
@@ -55,7 +67,7 @@ private:
     void closeIt();
 
     const QString m_cashUpId = newId();  // a second click closes nothing more
-    DateTime m_day = DateTime::now();
+    DateTime m_day = dayToClose();
     std::map<DateTime, double> m_uncounted = store().uncountedCash();  // of a year: too much for every keystroke
     TextValue m_counted, m_note;
 };

@@ -26,7 +26,7 @@ class CreditSheet : public ShopScreenOf<ScreenWith<CreditNote>> {
 public:
     explicit CreditSheet(Credited of)
         : m_of(std::move(of)),
-          m_settlement(m_of.saleId.isEmpty() ? Settlement::none : Settlement::refund),
+          m_settlement(isJob() ? Settlement::none : Settlement::refund),
           m_method(methodOf(m_of)) {
         for (TextValue* text : {&m_reason, &m_amount}) connect(text, &TextValue::changed, this, &Screen::rebuild);
         onScan(scannedItems(this, [this](const PriceItem& item) { return addReturned(item); }));
@@ -44,13 +44,20 @@ private:
         std::optional<double> qty = {};    ///< none: all that is left
     };
 
-    /// After a wrong price the parts stay where they are.
-    bool isPriceWrong() const { return m_reason.text() == tr("Wrong price"); }
-    bool goesOnShelf(int line) const { return m_choices.value(line).onShelf.value_or(!isPriceWrong()); }
+    bool hasReason(const char* reason) const { return m_reason.text() == tr(reason); }
+    bool isPriceWrong() const { return hasReason("Wrong price"); }
+    bool isJob() const { return m_of.saleId.isEmpty(); }
+    /// What is built into a customer's device stays there, unless the reason says otherwise. Goods are back in the shop, as when
+    /// a sale is rung up anew; only out of goodwill the customer keeps them.
+    bool isGivenBack() const {
+        return isJob() ? hasReason("Part returned") || hasReason("Repair not done") : !hasReason("Goodwill");
+    }
+    bool goesOnShelf(int line) const { return m_choices.value(line).onShelf.value_or(isGivenBack()); }
     double qtyOf(const Creditable& document, int line) const;
     CreditRequest requestFor(const Creditable& document) const;
 
     QString missing(CreditDraft::Obstacle obstacle) const;
+    QString nextStep(const Creditable& document, const CreditDraft& draft) const;
     View modes();
     View lineRow(const Creditable& document, int line);
     View reasons();
@@ -101,6 +108,19 @@ QString CreditSheet::missing(CreditDraft::Obstacle obstacle) const {
     return obstacle == CreditDraft::way ? tr("Choose how the money goes back.") : QString();
 }
 
+/// What becomes of the job's lines; or how a price is put right that was too low, as no amount can.
+QString CreditSheet::nextStep(const Creditable& document, const CreditDraft& draft) const {
+    if (m_mode == Mode::amount && isPriceWrong())
+        return isJob() ? tr("Charged too little? Credit the whole invoice, correct the price and issue the invoice again.")
+                       : tr("Charged too little? Credit the whole sale and ring it up again.");
+    if (!isJob() || isOwed(document.amount - draft.total)) return {};
+    QStringList leaving;
+    for (const CreditLine& line : draft.note.lines)
+        if (line.restock) leaving << line.description;
+    return leaving.isEmpty() ? tr("The job keeps its lines. It can be corrected and billed again.")
+                             : tr("Leaves the job and goes back into stock: {parts}", {{"parts", leaving.join(", ")}});
+}
+
 // ---- what it shows ---------------------------------------------------------------------------
 
 View CreditSheet::build() {
@@ -110,6 +130,7 @@ View CreditSheet::build() {
 
     const CreditDraft draft = store().draftCredit(*document, requestFor(*document));
     const TextValues left{{"amount", fmtMoney(document->amount)}};
+    const QString next = nextStep(*document, draft);
     const auto alert = [](const QString& text) { return Text{text, type::small, color::error}; };
     const auto amount = [&] {
         return Field{.value = &m_amount,
@@ -138,6 +159,7 @@ View CreditSheet::build() {
                    when(m_mode == Mode::amount, amount),
                    Column{std::move(lines), 10},
                    reasons(),
+                   when(!next.isEmpty(), [&] { return dim(next); }),
                    wayBack(*document, draft),
                    when(!m_error.isEmpty(), [&] { return alert(m_error); }),
                    when(!missing(draft.obstacle).isEmpty(), [&] { return dim(missing(draft.obstacle)); }),
@@ -149,8 +171,10 @@ View CreditSheet::build() {
 }
 
 View CreditSheet::modes() {
+    const Job* job = store().job(m_of.jobId);
+    const bool isShare = job && store().combinedInvoiceOf(*job);  // the other jobs stay on the invoice
     return Segmented<Mode>{m_mode,
-                           {{Mode::whole, m_of.saleId.isEmpty() ? tr("Whole invoice") : tr("Whole sale")},
+                           {{Mode::whole, isShare ? tr("This job's share") : isJob() ? tr("Whole invoice") : tr("Whole sale")},
                             {Mode::lines, tr("Choose lines")},
                             {Mode::amount, tr("An amount")}},
                            [this](Mode mode) { choose(mode); }};
@@ -274,7 +298,7 @@ void CreditSheet::issue() {
     const CreditRequest request = requestFor(*document);
     try {
         const std::optional<CreditNote> note = guardMain(this, [&] {
-            return m_of.saleId.isEmpty() ? store().creditJob(m_of.jobId, request) : store().creditSale(m_of.saleId, request);
+            return isJob() ? store().creditJob(m_of.jobId, request) : store().creditSale(m_of.saleId, request);
         });
         if (note) return finish(*note);
         m_error = needsMainText();

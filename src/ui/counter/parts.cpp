@@ -56,7 +56,7 @@ private:
 
     const SingleSale m_sale;
     TextValue m_price{m_sale.price};
-    QString m_method = moneyMethods().value(0);
+    QString m_method = onlyMethod(moneyMethods());
 };
 
 }  // namespace
@@ -104,7 +104,10 @@ QString balanceText(const GiftCard& card) {
 
 bool maySell(Caller from, const LineItem& line) {
     const std::optional<Permission> right = store().rightToSell(line);
-    return !right || allowed(from, *right);
+    if (!right) return true;
+    if (!allowed(from, *right)) return false;
+    store().agreeTo(line);
+    return true;
 }
 
 }  // namespace ui

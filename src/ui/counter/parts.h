@@ -16,15 +16,17 @@ bool maySell(Caller from, const LineItem& line);
 
 /// How something is paid for, by the plain names of these methods; the screen keeps the choice in `method`.
 View methodPicker(Screen* screen, QString& method, const QStringList& methods);
+/// The only way, or none: one that was never chosen would stand in the books and the drawer.
+inline QString onlyMethod(const QStringList& methods) { return methods.size() == 1 ? methods.first() : QString(); }
 
 /// What is sold by itself, at a price that is typed.
 struct SingleSale {
     QString title, label, price = {}, help, button;                    ///< label and help are the price's
     std::function<QString(const QString& method, double price)> sell;  ///< gives the id of what came of it
-};
-/// Asks for the price and how it is paid; gives that id.
     std::function<Question(double price)> ask = {};                    ///< before what nothing takes back
     std::function<double(double price)> total = {};                    ///< if tax comes on top
+};
+/// Asks for the price and how it is paid; gives that id.
 Task<std::optional<QString>> sellSingly(Caller from, SingleSale sale);
 
 /// What was credited of a sale, and by which notes; empty: nothing.

@@ -60,7 +60,10 @@ void Till::addUnits(const QString& lineId, int units) {
     line->item.qty += units;
     const bool isGone = line->item.qty <= 0;
     if (isGone) m_lines.erase(line);
-    if (isEmpty()) received.clear();
+    if (isEmpty()) {  // the next sale is somebody else's
+        received.clear();
+        m_customerId.clear();
+    }
     emit changed();
     if (isGone) emit productsWanted();  // the button that had the focus has gone, too
     if (units > 0) emit added(lineId);
@@ -71,7 +74,8 @@ QHash<QString, double> Till::risenPrices() const {
     if (store().can(Permission::discounts)) return risen;
     for (const Line& line : m_lines) {
         const PriceItem* product = store().item(line.item.itemId);
-        if (product && isOwed(product->price - line.item.unitPrice)) risen[line.id] = product->price;
+        const bool isDearer = product && isOwed(product->price - line.item.unitPrice);
+        if (isDearer && store().rightToSell(line.item)) risen[line.id] = product->price;
     }
     return risen;
 }

@@ -113,10 +113,11 @@ Task<> changeStatusFlow(Caller from, QString jobId, JobStatus target, Said said)
     if (!job || job->status == target) co_return;
     const JobStatus shown = job->status;
     const bool reopens = said == Said::reopen, cancels = target == JobStatus::cancelled;
-    if (reopens ? shown != JobStatus::cancelled : !isOpen(shown)) throw ChangedMeanwhile();
+    if (reopens == isOpen(shown)) throw ChangedMeanwhile();
     if (cancels && tellsInvoice(from, *job)) co_return;
 
-    const bool needsYes = said != Said::needsNoQuote && needsApproval(*job, target);
+    const bool returns = shown == JobStatus::collected;  // to where it stood before the hand-over
+    const bool needsYes = said != Said::needsNoQuote && !returns && needsApproval(*job, target);
     const Question yes = quoteQuestion(*job, target);
     QList<Question> questions;
     if (cancels) questions << cancelQuestion(*job);
@@ -134,7 +135,7 @@ Task<> changeStatusFlow(Caller from, QString jobId, JobStatus target, Said said)
     if (step(store().job(jobId)->status) != step(target) || !needsYes) store().setStatus(jobId, target);
 
     const auto tell = said == Said::tellCustomer ? tellCustomer : announce;
-    if (target == JobStatus::ready) co_await tell(from, jobId, MessageKind::ready);
+    if (target == JobStatus::ready && !returns) co_await tell(from, jobId, MessageKind::ready);
     if (needsYes && step(target) == step(JobStatus::repairing)) co_await askForDeposit(from, jobId);
     const bool owesBack = cancels && isOwed(store().owedBack(*store().job(jobId)));
     if (owesBack && store().can(Permission::refunds)) co_await giveMoneyBack(from, jobId);

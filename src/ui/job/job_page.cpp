@@ -47,10 +47,16 @@ struct StatusMenu {
     UI_MODIFIERS
 };
 
-/// Back to where its work stood: whether the customer agreed is still known.
+/// Back to where it stood: what was handed over by mistake is still ready, and whether the customer agreed is known.
 Task<> reopenJob(Caller from, QString jobId) {
     const Job* job = store().job(jobId);
-    if (job) co_await changeStatusFlow(from, jobId, job->approved ? JobStatus::repairing : JobStatus::diagnosing, Said::reopen);
+    if (!job) co_return;
+    if (!job->invoiceNumber.isEmpty())
+        co_return snack(from, tr("Invoice {number} is issued. Credit it on the Money tab first.", {{"number", job->invoiceNumber}}));
+    const JobStatus before = job->status == JobStatus::collected ? JobStatus::ready
+                             : job->approved                     ? JobStatus::repairing
+                                                                 : JobStatus::diagnosing;
+    co_await changeStatusFlow(from, jobId, before, Said::reopen);
 }
 
 Task<> deleteJob(Caller from, QString jobId) {
@@ -73,7 +79,7 @@ View moreMenu(QWidget* page, const Job& job) {
     items.push_back({tr("Message customer"), [page, id = job.id] { return messageCustomer(page, id); }, "chat"});
     const auto cancel = [page, id = job.id] { return changeStatusFlow(page, id, JobStatus::cancelled); };
     if (isOpen(job.status)) items.push_back({tr("Cancel job"), cancel, "block"});
-    if (job.status == JobStatus::cancelled)
+    if (!isOpen(job.status))
         items.push_back({tr("Reopen job"), [page, id = job.id] { return reopenJob(page, id); }, "undo"});
     if (job.keepForBooks())
         items.push_back({tr("Invoiced jobs stay for the books"), {}, "lock"});

@@ -57,9 +57,18 @@ PurchaseDialog::PurchaseDialog(const Purchase* existing, bool scan) : m_form(exi
     for (TextValue* value : {&m_form.texts[&Purchase::supplier], &m_form.texts[&Purchase::reference],
                              static_cast<TextValue*>(&m_form.rate), static_cast<TextValue*>(&m_form.taxRate), &m_form.amount})
         connect(value, &TextValue::changed, this, &Screen::rebuild);
+    connect(&m_form.texts[&Purchase::supplier], &TextValue::changed, this, &PurchaseDialog::proposeTax);
     onScan(scannedItems(this, [this](const PriceItem& item) { return addOne(item); }));
     if (!m_form.photo.isEmpty()) QTimer::singleShot(0, this, [this] { showThumbnail(); });
     if (scan) QTimer::singleShot(0, this, [this] { attach(true); });
+}
+
+/// Whoever charged no tax the last time seldom does now. What somebody typed or a receipt said stays.
+void PurchaseDialog::proposeTax() {
+    const QString supplier = m_form.texts[&Purchase::supplier].trimmed();
+    if (!m_form.isNew || m_form.taxRate.text() != m_proposedTax || !m_suppliers.contains(supplier, Qt::CaseInsensitive)) return;
+    m_proposedTax = fmtNum(store().usualTaxRate(supplier));
+    m_form.taxRate.setText(m_proposedTax);
 }
 
 bool PurchaseDialog::isEdited() const { return m_receipt->file || m_form.edited(); }

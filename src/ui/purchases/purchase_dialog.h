@@ -29,6 +29,7 @@ private:
     const UsedDevice* boughtDevice() const;  ///< for which this was paid, or nullptr
     View duplicateWarning();
 
+    void proposeTax();
     Flow pickDay();
     Flow addFromPriceList();
     bool addOne(const PriceItem& item);
@@ -66,6 +67,7 @@ private:
 
     PurchaseForm m_form;
     const QStringList m_suppliers = store().supplierNames().mid(0, 30);
+    QString m_proposedTax = m_form.taxRate.text();
     QString m_error;
 
     const std::shared_ptr<Receipt> m_receipt = std::make_shared<Receipt>();
