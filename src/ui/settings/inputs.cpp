@@ -8,12 +8,12 @@ namespace ui {
 namespace {
 
 LiveText::Source sourceOf(std::function<QString(const AppSettings&)> read,
-                          std::function<void(AppSettings&, const QString&)> write, bool isNumber) {
+                          std::function<void(AppSettings&, const QString&)> write, bool isNumber, bool isWhole) {
     return {[read = std::move(read)] { return read(store().settings()); },
             [write = std::move(write)](const QString& text) {
                 store().changeSettings([&](AppSettings& settings) { write(settings, text); });
             },
-            isNumber};
+            isNumber, isWhole};
 }
 
 }  // namespace
@@ -45,11 +45,24 @@ SettingSecret::SettingSecret(QWidget* page, std::shared_ptr<Typed> typed)
 
 void SettingSecret::clearUnlessTyped(AppSettings& settings) const {
     if (settings.*m_typed->secret != m_typed->text) (settings.*m_typed->secret).clear();
+    *m_aside = {};
+}
+
+void SettingSecret::changeAccount(AppSettings& settings, QString AppSettings::*part, const QString& text) const {
+    const QString before = std::exchange(settings.*part, text);
+    if (before == text) return;
+    QString& secret = settings.*m_typed->secret;
+    if (!secret.isEmpty() && secret != m_typed->text)
+        *m_aside = {part, before, std::exchange(secret, {})};
+    else if (m_aside->part != part)
+        *m_aside = {};
+    else if (secret.isEmpty() && text == m_aside->text)
+        secret = std::exchange(*m_aside, {}).secret;
 }
 
 SettingText::SettingText(QWidget* page, std::function<QString(const AppSettings&)> read,
-                         std::function<void(AppSettings&, const QString&)> write, bool isNumber)
-    : LiveText(page, sourceOf(std::move(read), std::move(write), isNumber)) {
+                         std::function<void(AppSettings&, const QString&)> write, bool isNumber, When when)
+    : LiveText(page, sourceOf(std::move(read), std::move(write), isNumber, when == When::whole)) {
     takesScans = false;
 }
 
@@ -63,19 +76,16 @@ SettingText::SettingText(QWidget* page, QString AppSettings::*setting, Keep keep
 SettingText::SettingText(QWidget* page, QString AppSettings::*setting, const SettingSecret& secret)
     : SettingText(
           page, [=](const AppSettings& settings) { return settings.*setting; },
-          [=, &secret](AppSettings& settings, const QString& text) {
-              if (settings.*setting != text.trimmed()) secret.clearUnlessTyped(settings);
-              settings.*setting = text.trimmed();
-          }) {}
+          [=, &secret](AppSettings& settings, const QString& text) { secret.changeAccount(settings, setting, text.trimmed()); }) {}
 
-SettingText::SettingText(QWidget* page, double AppSettings::*setting, bool blankZero)
+SettingText::SettingText(QWidget* page, double AppSettings::*setting, bool blankZero, When when)
     : SettingText(
           page,
           [=](const AppSettings& settings) {
               const double number = settings.*setting;
               return blankZero && number == 0 ? QString() : fmtNum(number);
           },
-          [=](AppSettings& settings, const QString& text) { settings.*setting = parseNum(text); }, true) {}
+          [=](AppSettings& settings, const QString& text) { settings.*setting = parseNum(text); }, true, when) {}
 
 SettingText::SettingText(QWidget* page, int AppSettings::*setting, int largest)
     : SettingText(

@@ -14,10 +14,17 @@ public:
     /// Blanks around it are somebody's paste, except in a password.
     enum class Blanks { Dropped, Kept };
     SettingSecret(QWidget* page, QString AppSettings::*secret, Blanks blanks = Blanks::Dropped);
-    /// Before the account that it opens is changed: at a server of one's own a stored one could be read.
+    /// Before it would open another account: at a server of one's own a stored one could be read.
     void clearUnlessTyped(AppSettings& settings) const;
+    /// Changes a part of the account that it opens, which clears it, too. It comes back once the account is what it was.
+    void changeAccount(AppSettings& settings, QString AppSettings::*part, const QString& text) const;
 
 private:
+    /// What was stored for the account as it was.
+    struct Aside {
+        QString AppSettings::*part = nullptr;
+        QString text, secret;
+    };
     struct Typed {
         QString AppSettings::*secret;
         Blanks blanks;
@@ -28,22 +35,24 @@ private:
     SettingSecret(QWidget* page, std::shared_ptr<Typed> typed);
 
     const std::shared_ptr<const Typed> m_typed;
+    const std::unique_ptr<Aside> m_aside = std::make_unique<Aside>();
 };
 
 /// The text of a setting, stored at each keystroke; it follows what is changed elsewhere.
 class SettingText : public LiveText {
 public:
     enum class Keep { trimmed, asTyped };
+    enum class When { typed, whole };  ///< a half-typed one means something else: stored once the cursor leaves
     SettingText(QWidget* page, QString AppSettings::*setting, Keep keep = Keep::trimmed);
     /// It says whose account the secret opens.
     SettingText(QWidget* page, QString AppSettings::*setting, const SettingSecret& secret);
     /// What is no number counts as 0. With `blankZero`, 0 is shown as an empty field.
-    SettingText(QWidget* page, double AppSettings::*setting, bool blankZero = false);
+    SettingText(QWidget* page, double AppSettings::*setting, bool blankZero = false, When when = When::typed);
     /// A whole number from 0 to `largest`.
     SettingText(QWidget* page, int AppSettings::*setting, int largest);
     /// A setting that is shown or stored in a way of its own.
     SettingText(QWidget* page, std::function<QString(const AppSettings&)> read,
-                std::function<void(AppSettings&, const QString&)> write, bool isNumber = false);
+                std::function<void(AppSettings&, const QString&)> write, bool isNumber = false, When when = When::typed);
 };
 
 /// The base of a panel.

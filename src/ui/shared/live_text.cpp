@@ -9,7 +9,10 @@ namespace ui {
 LiveText::LiveText(QWidget* page, Source source)
     : TextValue(source.read()), m_page(page), m_source(std::move(source)), m_stored(text()), m_shown(text()) {
     connect(this, &TextValue::changed, this, &LiveText::take);
-    connect(this, &TextValue::left, this, &LiveText::showStored);
+    connect(this, &TextValue::left, this, [this] {
+        if (m_source.isWhole && text() != m_shown && error().isEmpty()) write();
+        showStored();
+    });
     store().onChange(this, [this] {
         if (!hasFocus()) showStored();
     });
@@ -33,7 +36,10 @@ void LiveText::take() {
     // None of the numbers that are edited in place can be negative. What is stored comes back when the cursor leaves.
     const bool negative = m_source.isNumber && (text().trimmed().startsWith(u'-') || text().trimmed().startsWith(u'\u2212'));
     setError(negative ? ::tr("Enter 0 or more.") : QString());
-    if (negative) return;
+    if (!negative && !(m_source.isWhole && hasFocus())) write();
+}
+
+void LiveText::write() {
     const QString newer = m_source.read();
     if (newer != m_stored && m_source.isNumber) return showStored();
     const QString result = newer == m_stored ? text() : TextEdit(m_shown, text()).madeIn(newer).value_or(newer);

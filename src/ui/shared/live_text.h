@@ -17,6 +17,7 @@ public:
         std::function<QString()> read;
         std::function<void(const QString&)> write;
         bool isNumber = false;  ///< nothing is typed into the middle of a newer number: it is shown
+        bool isWhole = false;   ///< written once the cursor leaves: half of it means something else
     };
     LiveText(QWidget* page, Source source);
 
@@ -25,6 +26,7 @@ public:
 
 private:
     void take();
+    void write();
     void show(const QString& text);
 
     QWidget* const m_page;

@@ -1,6 +1,7 @@
 #include "settings_fixture.h"
 
 #include "models/format.h"
+#include "support/pictures.h"
 
 namespace {
 
@@ -59,10 +60,59 @@ TEST_F(SettingsTest, DaysAreWholeNumbers) {
 TEST_F(SettingsTest, ANegativeTaxRateIsRefused) {
     open(money);
     type("Standard rate %", "-5");
-    EXPECT_EQ(settings().taxRate, 0);
+    EXPECT_EQ(settings().taxRate, 25);
     EXPECT_EQ(drive::find(*page, "Standard rate %")->accessibleDescription(), "Enter 0 or more.");
     drive::press(*page, Qt::Key_Tab);
-    EXPECT_EQ(textOf("Standard rate %"), "0");
+    EXPECT_EQ(textOf("Standard rate %"), "25");
+}
+
+TEST_F(SettingsTest, ASlipChangesNothingForGood) {
+    change([](AppSettings& settings) {
+        settings.taxRate = 0;  // too small a shop for it
+        settings.smtpHost = "smtp.example.com";
+        settings.smtpPassword = "secret";
+        settings.timeClock = true;
+    });
+    store->upsertItem({.name = "Cable", .price = 10});
+    store->clockIn("Bo");
+    const AppSettings before = settings();
+    open(money, {1280, 2000});
+
+    click("Country or region");
+    type("Search country or currency", "denm");
+    click("Denmark");  // which it was
+    EXPECT_EQ(settings().taxRate, 0);
+
+    click("Prices include VAT");
+    EXPECT_TRUE(shows("Is VAT added to all prices from now on?"));
+    click("Cancel");
+    EXPECT_TRUE(settings().pricesIncludeTax);
+
+    type("Standard rate %", "1");  // of 19
+    EXPECT_EQ(store->createJob({}, {}, "Broken").taxRate, 0);
+    type("Standard rate %", "0");
+
+    type("Next invoice number", "12001");
+    drive::press(*page, Qt::Key_Return);
+    EXPECT_TRUE(shows("Continue with INV-" + QString::number(DateTime::now().year()) + "-12001?"));
+    drive::pictures(*page, "settings_far_number");
+    click("Cancel");
+    EXPECT_EQ(textOf("Next invoice number"), "1");
+
+    open(documents, {1280, 2000});
+    type("Mail server (SMTP)", "smtp.example.comm");
+    type("Mail server (SMTP)", "smtp.example.com");
+    drive::press(*page, Qt::Key_Tab);
+    AppSettings now = settings();
+    now.nextJobNumber = before.nextJobNumber;
+    EXPECT_EQ(now, before);
+
+    open(team, {1280, 2000});
+    click("Time clock");
+    EXPECT_TRUE(shows("Still clocked in, and clocked out now: Bo"));
+    click("Turn off");
+    EXPECT_FALSE(store->openTimeEntry("Bo"));
+    EXPECT_FALSE(settings().timeClock);
 }
 
 TEST_F(SettingsTest, OneWayToPayAlwaysStays) {
@@ -92,11 +142,16 @@ TEST_F(SettingsTest, AnIssuedNumberIsNeverTheNextOne) {
     EXPECT_EQ(settings().nextInvoiceNumber, 5);
     EXPECT_EQ(logged().filter("Next invoice number set to").size(), 2);
 
-    store->createJob({}, {}, "Broken");
+    const QString job = store->createJob({}, {}, "Broken").id;
+    enter("55");  // a finger too many, taken back before anybody got an invoice
+    enter("5");
+    EXPECT_EQ(settings().nextInvoiceNumber, 5);
+    store->addLine(job, {.description = "Display", .qty = 1, .unitPrice = 80});
+    store->issueInvoice(job);
     for (const char* refused : {"4", "0", "-7", "many", "9999999999999999"}) {
         enter(refused);
-        EXPECT_EQ(textOf("Next invoice number"), "5") << refused;
-        EXPECT_TRUE(shows("Numbers already used can't be issued again. Choose 5 or higher.")) << refused;
+        EXPECT_EQ(textOf("Next invoice number"), "6") << refused;
+        EXPECT_TRUE(shows("Numbers already used can't be issued again. Choose 6 or higher.")) << refused;
     }
 
     // Somebody looks at a number while another one is issued, and leaves: nothing was typed.

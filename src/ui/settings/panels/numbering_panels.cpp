@@ -63,7 +63,7 @@ class CounterField : public SettingsPanel {
 public:
     explicit CounterField(NumberKind kind) : m_kind(kind) {
         showNext();
-        connect(&m_text, &TextValue::left, this, [this] { guarded(this, [this] { take(); }); });
+        connect(&m_text, &TextValue::left, this, [this] { take(); });
         store().onChange(this, [this] {
             if (!m_text.hasFocus()) showNext();
         });
@@ -87,15 +87,23 @@ private:
         m_text.setText(m_shown);
     }
 
-    void take() {
-        const bool typed = m_text.text() != m_shown;
-        const auto shows = qScopeGuard([this] { showNext(); });  // also on a member, where the store refuses
-        if (typed && store().isOwner()) {
-            bool isNumber = false;
-            const qint64 number = m_text.trimmed().toLongLong(&isNumber);
-            if (!isNumber || !store().setNextNumber(m_kind, number))
-                snack(this, tr("Numbers already used can't be issued again. Choose {n} or higher.", {{"n", next()}}));
-        }
+    Flow take() {
+        constexpr qint64 far = 100;  // such as a digit too many
+        const QString typed = m_text.trimmed();
+        const bool isNew = m_text.text() != m_shown;
+        showNext();  // also on a member, where the store refuses
+        if (!isNew || !store().isOwner()) co_return;
+        bool isNumber = false;
+        const qint64 number = typed.toLongLong(&isNumber);
+        const Question question{
+            .title = tr("Continue with {number}?", {{"number", store().formatNumber(m_kind, number, DateTime::now())}}),
+            .message = tr("The next one would be {number}. Those in between are left out.",
+                          {{"number", store().formatNumber(m_kind, next(), DateTime::now())}}),
+            .confirmLabel = tr("Change")};
+        if (store().canContinueWith(m_kind, number) && number - next() > far && !co_await confirm(this, question)) co_return;
+        if (!isNumber || !store().setNextNumber(m_kind, number))
+            snack(this, tr("Numbers already used can't be issued again. Choose {n} or higher.", {{"n", next()}}));
+        showNext();
     }
 
     const NumberKind m_kind;

@@ -57,14 +57,14 @@ protected:
                 toggle(tr("Symbol before the amount"), &AppSettings::symbolBefore,
                        tr("e.g. {example}", {{"example", fmtMoney(1234.5)}})),
                 pairOf(Field{&m_taxName, tr("Tax name (VAT, GST, Sales tax…)")},
-                       Field{.value = valueOf(&AppSettings::taxRate),
+                       Field{.value = valueOf(&AppSettings::taxRate, false, SettingText::When::whole),
                              .label = tr("Standard rate %"),
                              .input = Input::Number,
                              .help = tr("0 if you don't charge {tax}", tax)}),
-                toggle(tr("Prices include {tax}", tax), &AppSettings::pricesIncludeTax,
+                Switch{tr("Prices include {tax}", tax), settings.pricesIncludeTax, [this](bool on) { switchPrices(on); },
                        settings.pricesIncludeTax
                            ? tr("You enter final prices; the report shows the {tax} contained in them.", tax)
-                           : tr("You enter prices before tax; {tax} is added on top.", tax)),
+                           : tr("You enter prices before tax; {tax} is added on top.", tax)},
                 when(!store().items().isEmpty(),
                      [] {
                          return dim(
@@ -112,9 +112,20 @@ private:
         if (co_await mayChangeCurrency(code)) change([&](AppSettings& settings) { settings.applyCurrency(code); });
     }
 
+    /// One press would make all prices dearer or cheaper by the tax.
+    Flow switchPrices(bool on) {
+        const TextValues tax{{"tax", store().settings().taxLabel()}};
+        const Question question{
+            .title = on ? tr("Do all prices include {tax} from now on?", tax) : tr("Is {tax} added to all prices from now on?", tax),
+            .message = tr("Switching this leaves the figures in your price list as they are. Check them afterwards."),
+            .confirmLabel = tr("Change")};
+        if (store().items().isEmpty() || co_await confirm(this, question)) set(&AppSettings::pricesIncludeTax, on);
+    }
+
     Flow chooseCountry() {
         const CountryPreset* chosen = co_await pickCountry(this, store().settings().countryCode);
-        if (!chosen || !co_await mayChangeCurrency(chosen->currency)) co_return;
+        if (!chosen || chosen->code == store().settings().countryCode) co_return;  // what was adjusted since stays
+        if (!co_await mayChangeCurrency(chosen->currency)) co_return;
         change([&](AppSettings& settings) { settings.applyPreset(*chosen); });
         snack(this,
               tr("Using {country}: {currency}, {tax} {rate}%. Adjust anything below.", {{"country", tr(chosen->country)},

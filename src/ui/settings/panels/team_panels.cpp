@@ -149,8 +149,16 @@ private:
         set(&AppSettings::staffLock, false);
     }
 
-    void setTimeClock(bool on) {
-        if (!store().isOwner()) return;
+    /// Nobody could end a shift that went on.
+    Flow setTimeClock(bool on) {
+        QStringList working;
+        for (const TimeEntry& entry : store().timeEntries())
+            if (!on && !entry.end && !working.contains(entry.person)) working << entry.person;
+        const Question question{.title = tr("Turn the time clock off?"),
+                                .message = tr("Still clocked in, and clocked out now: {names}", {{"names", working.join(", ")}}),
+                                .confirmLabel = tr("Turn off")};
+        if (!store().isOwner() || (!working.isEmpty() && !co_await confirm(this, question))) co_return;
+        for (const QString& person : std::as_const(working)) store().clockOut(person);
         store().log(on ? tr("Time clock turned on") : tr("Time clock turned off"));
         set(&AppSettings::timeClock, on);
     }
