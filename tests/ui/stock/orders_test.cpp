@@ -140,6 +140,21 @@ TEST_F(Orders, takeScansAsTheStocktakeDoes) {
     EXPECT_EQ(item("cable").stock, 15);
 }
 
+TEST_F(Orders, areInStockOnlyWhereItIsTracked) {
+    store->upsertItem({.id = "glass", .name = "Glass P5", .trackStock = false});
+    PurchaseOrder mixed = draft();
+    mixed.lines << OrderLine{.itemId = "glass", .description = "Glass P5"};
+    store->saveOrder(mixed);
+    store->markOrderSent(mixed.id);
+    open(order());
+    click("Goods arrived");
+    EXPECT_TRUE(shows("Its stock isn't tracked."));
+    drive::grab(desk, "receive_untracked");
+    click("Book delivery");
+    EXPECT_TRUE(shows("Booked as a purchase."));
+    EXPECT_EQ(item("battery").stock, 6);
+}
+
 TEST_F(Orders, keepWhatChangedElsewhere) {
     open(draft());
     click("More");
