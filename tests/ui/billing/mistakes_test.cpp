@@ -179,6 +179,25 @@ public:
         EXPECT_TRUE(store->cashUpFor(monday));
         EXPECT_FALSE(store->cashUpFor(DateTime::now()));
     }
+    void theDeliveryFromAbroadWithoutTax() {
+        store->savePurchase({.supplier = "Parts Overseas", .lines = {{.description = "Cables", .qty = 1, .unitPrice = 50}}});
+        PurchaseOrder order = store->newOrder("Parts Overseas");
+        order.lines = {{.itemId = "cable", .description = "Cable", .qty = 10, .unitCost = 10}};
+        store->saveOrder(order);
+        store->receiveOrder(order.id, {{0, 10}}, {});
+    }
+    void theAttachmentOfAnotherMessage() {
+        store->updateSettings([](AppSettings& shop) {
+            shop.smtpHost = "mail.example";
+            shop.smtpUser = shop.smtpPassword = "me";
+        });
+        const QString id = repair(39.80);
+        store->setStatus(id, JobStatus::diagnosing);
+        start(showMessageDialog(&desk, id, MessageKind::quote));
+        EXPECT_TRUE(drive::isOn(desk, "Attach Quote as PDF"));
+        click(label(MessageKind::custom));
+        EXPECT_FALSE(drive::isOn(desk, "Attach Service report as PDF"));
+    }
     void thePriceThatTheOwnerLowered() {
         store->updateSettings([](AppSettings& shop) {
             shop.staffLock = true;
@@ -257,7 +276,7 @@ protected:
         QStringList all;
         for (const int month : {3, 4}) {
             const auto report = BusinessReport::build(*store, DateTime::local(2026, month, 1), DateTime::local(2026, month + 1, 1));
-            const double tax = report.tax() + report.marginSchemeVat;
+            const double tax = report.taxToPay();
             if (!sameMoney(tax, 0)) all << (month == 3 ? "March " : "April ") + fmtNumber(tax);
         }
         return all.join(", ");
@@ -329,6 +348,8 @@ INSTANTIATE_TEST_SUITE_P(
                 "receipt 99,00"},
         Mistake{"CountedNextMorning", &Mistakes::theDayThatIsCountedNextMorning, "02.03. Cash 99,00", "March 19,80",
                 "2 screens, 9 cables", "receipt 99,00"},
+        Mistake{"DeliveryWithoutTax", &Mistakes::theDeliveryFromAbroadWithoutTax, "", "", "2 screens, 20 cables", ""},
+        Mistake{"AttachmentOfAnother", &Mistakes::theAttachmentOfAnotherMessage, "", "", "1 screens, 10 cables", ""},
         Mistake{"LoweredPrice", &Mistakes::thePriceThatTheOwnerLowered, "02.03. Card 80,00", "March 16,00", "2 screens, 9 cables",
                 "receipt 80,00"}),
     [](const auto& info) { return std::string(info.param.name); });
