@@ -180,6 +180,9 @@ TEST_F(StoreQuotes, WhatIsChargedWithoutAskingIsNoQuoteInAnyLanguage) {
         const QString id = newJob();
         addLine(id, 100);
         store->markByPost(id, {}, {});
+        LineItem insured = job(id).lineItems.last();
+        insured.description += ", 500 kr.";  // it stays what it is for
+        store->changeLine(id, job(id).lineItems.last(), insured);
         store->declineQuote(id, true);
         EXPECT_EQ(job(id).lineItems.size(), 2);
         EXPECT_FALSE(job(id).hasQuote()) << language.code.toStdString();

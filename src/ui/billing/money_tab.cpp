@@ -256,10 +256,11 @@ Flow MoneyTab::correctCustomer() {
 View MoneyTab::orderNumber(const Job& job) {
     const Customer* customer = store().customer(job.customerId);
     const QString billed = job.invoiceDate ? job.asOf(*job.invoiceDate).customerRef : QString();
-    return when(customer && customer->kind == CustomerKind::business && billed.trimmed().isEmpty(), [this] {
+    const bool isShared = store().combinedInvoiceOf(job);  // and so no e-invoice
+    return when(customer && customer->kind == CustomerKind::business && billed.trimmed().isEmpty(), [this, isShared] {
         return Field{.value = &m_customerRef,
                      .label = tr("Customer's order number (optional)"),
-                     .help = tr("Printed on the invoice and sent in the e-invoice.")}
+                     .help = isShared ? QString() : tr("Printed on the invoice and sent in the e-invoice.")}
             .maxWidth(320)
             .key("order number");
     });
