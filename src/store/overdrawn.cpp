@@ -23,8 +23,11 @@ QList<Overdrawn> overdrawnIn(const ShopData& data) {
     for (const Sale& sale : data.sales)
         if (sale.creditNotes.size() > 1 && sale.creditNotes.last().date > from)
             add(Kind::sale, sale.id, sale.totals().rounded(data.settings.currencyDecimals).gross - sale.credited(data.settings));
-    for (const Job& job : data.jobs)
-        if (job.creditNotes.size() > 1 && job.creditNotes.last().date > from) add(Kind::job, job.id, job.paid());
+    for (const Job& job : data.jobs) {
+        const bool wasShared = !job.combinedInvoiceId.isEmpty() ||  // other jobs may have paid for it
+                               !std::ranges::all_of(job.creditedInvoices, &QString::isEmpty, &CreditedInvoice::combinedInvoiceId);
+        if (job.creditNotes.size() > 1 && job.creditNotes.last().date > from && !wasShared) add(Kind::job, job.id, job.netPaid());
+    }
     return all;
 }
 

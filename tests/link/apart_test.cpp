@@ -243,9 +243,19 @@ TEST(WorkedApart, WhatWasSpentTwiceIsTold) {
     const QString card = shop.main->sellGiftCard("Cash", 60).code, other = shop.main->createJob("anna", "phone", "Wet").id;
     shop.main->addItemToJob(other, "screen");
     const Sale sale = shop.main->createSale({{.description = "Cable", .qty = 1, .unitPrice = 79.2}}, "Cash");
+    const QString billed = shop.main->createJob("anna", "phone", "Loud").id;
+    shop.main->addLine(billed, {.description = "Cleaning", .qty = 1, .unitPrice = 40});
+    const double paid = shop.main->balance(*shop.main->job(billed));
+    shop.main->handOver(billed, Payment{.amount = paid, .method = "Cash"});
     shop.settle();
-    for (AppStore* store : {shop.main.store.get(), member.store.get()})
-        store->creditSale(sale.id, {.quantities = {{0, 1}}, .reason = "Broken", .settlement = Settlement::refund});
+    const CreditRequest all{.quantities = {{0, 1}}, .reason = "Broken", .settlement = Settlement::refund};
+    for (AppStore* store : {shop.main.store.get(), member.store.get()}) {
+        CreditRequest request = all;
+        request.id = newId();
+        store->creditSale(sale.id, request);
+        request.id = newId();
+        store->creditJob(billed, request);
+    }
     shop.disconnect(member);
     shop.main->payWithGiftCard(shop.job, card);
     member->payWithGiftCard(other, card);
@@ -253,9 +263,10 @@ TEST(WorkedApart, WhatWasSpentTwiceIsTold) {
 
     EXPECT_EQ(shop.difference(member), "");
     const QList<Overdrawn> overdrawn = overdrawnIn(member->data());
-    ASSERT_EQ(overdrawn.size(), 2);
+    ASSERT_EQ(overdrawn.size(), 3);
     EXPECT_EQ(overdrawn[0].amount, 60);
     EXPECT_DOUBLE_EQ(overdrawn[1].amount, 79.2);
+    EXPECT_DOUBLE_EQ(overdrawn[2].amount, paid);
     for (const Overdrawn& one : overdrawn) {
         const auto tells = [&](const ActivityEntry& line) { return line.text == one.text(*member.store); };
         EXPECT_EQ(std::ranges::count_if(member->activity(), tells), 1);

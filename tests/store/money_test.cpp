@@ -321,6 +321,11 @@ TEST_F(StoreMoney, PointsAreTakenBackAsTheyWereEarned) {
     store->updateSettings([](AppSettings& settings) { settings.loyaltyEvery = 1; });
     store->removePayment(jobs[0], earned);
     EXPECT_DOUBLE_EQ(points(), 0);
+
+    // Two PCs that were apart spent the same points.
+    store->editRecords([&](ShopData& data) { data.customers.edit(customerId)->points = -5; });
+    store->createSale({{.description = "Cable", .qty = 1, .unitPrice = 2}}, "Card", customerId);
+    EXPECT_LT(points(), 0) << "the debt stays until new ones make up for it";
 }
 
 TEST_F(StoreMoney, StoreCreditChosenAsAnOrdinaryMethodIsSpentOnce) {
