@@ -404,10 +404,14 @@ void RandomNetwork::removeMember() {
     auto& member = m_shop.members[size_t(below(int(m_shop.members.size())))];
     if (member->sync->putAside() > 0) return takeBack(*member);
     Pc*& known = *std::ranges::find(m_pcs, member.get());
-    m_unsaved.remove(known);
-    m_kept += notesIn(member->sync->withAside());
+    const bool comesBack = !m_shop.twin && maybe(50);
+    const Notes unsaved = m_unsaved.take(known);
+    if (comesBack)
+        m_saved.insert(unsaved);  // all that it did comes along
+    else
+        m_kept += notesIn(member->sync->withAside());
     for (const ShopData& backup : member->kept) m_kept += notesIn(backup) & m_lost;
-    m_shop.replace(member);
+    m_shop.replace(member, comesBack);
     known = member.get();
 }
 
@@ -563,7 +567,8 @@ void RandomNetwork::checkMoney() {
     const AppStore& store = *m_shop.main.store;
     QMap<QString, double> credit, cards;
     for (const GiftCard& card : store.giftCards()) cards[card.code] += card.amount;
-    for (const UsedDevice& used : store.usedDevices()) credit[used.sellerId] += used.price;
+    for (const UsedDevice& used : store.usedDevices())
+        if (!used.isUndone()) credit[used.sellerId] += used.price;
     const auto returned = [&](const auto& documents) {
         for (const auto& document : documents)
             for (const CreditNote& note : document.creditNotes) credit[document.customerId] += note.movedToCredit;

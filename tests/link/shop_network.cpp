@@ -222,13 +222,23 @@ ShopNetwork::ShopNetwork(int count) {
     for (auto& member : members) replace(member);
 }
 
-void ShopNetwork::replace(std::unique_ptr<MemberPc>& member) {
+void ShopNetwork::replace(std::unique_ptr<MemberPc>& member, bool isSame) {
+    auto next = std::make_unique<MemberPc>("member" + QString::number(joined++));
     if (member) {
         main.lines.removeIf([&](const auto& line) { return line->pcId == member->id; });
         main.sync->dropUnnamedUploads(member->id);
+        member->atWork();
+        if (const QByteArray unsent = isSame ? member->sync->unsent() : QByteArray(); !unsent.isEmpty()) {
+            next->Pc::start();
+            next->store->editRecords([&](ShopData& data) { data.link = MemberSync::comingBack(unsent, next->id); });
+            next->store->saveQuietly();
+            next->save();
+            copyMedia(*member, *next, member->sync->mediaOfEdits());
+            next->Pc::kill();
+        }
         member->kill();
     }
-    member = std::make_unique<MemberPc>("member" + QString::number(joined++));
+    member = std::move(next);
     member->start();
 }
 

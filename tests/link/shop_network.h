@@ -97,8 +97,8 @@ public:
     void disconnect(MemberPc& member) { member.line.reset(); }
     /// Connects everybody and lets everything arrive.
     void settle();
-    /// The owner takes a member out of the shop, and the PC joins anew.
-    void replace(std::unique_ptr<MemberPc>& member);
+    /// The owner takes a member out of the shop, and another PC joins, or the same once more.
+    void replace(std::unique_ptr<MemberPc>& member, bool isSame = false);
     /// Another PC works with a copy of the main computer's folder, until the two meet. Then it joins as a member.
     void makeTwin();
     MemberPc& joinTwin();
