@@ -243,17 +243,75 @@ TEST_F(Hand, whatLiesBelowGetsNoScan) {
 }
 
 TEST_F(Hand, anAmountTypedRightBeforeIsNoPartOfTheCode) {
-    setKnownCodes([](const QString& code) { return code == "10400"; });
-    drive::find(till, "Cash")->setFocus();
+    setKnownCodes([](const QString& code) { return code.toInt() == 10400; });  // barcodes are known without their zeros
     quint64 time = 1'000'000'000;
-    for (const QChar sign : QString("10")) drive::pressAt(time += 120, till, sign.unicode(), sign, false, 70);
-    time += 250;
-    for (const QChar sign : QString("10400")) drive::pressAt(time += 5, till, sign.unicode(), sign);
-    drive::pressAt(time += 5, till, Qt::Key_Return, "\r");
+    for (const char* amount : {"10", "20", "100"}) {
+        till.cash.clear();
+        till.codes.clear();
+        drive::find(till, "Cash")->setFocus();
+        for (const QChar sign : QString(amount)) drive::pressAt(time += 120, till, sign.unicode(), sign, false, 70);
+        time += 250;
+        for (const QChar sign : QString("10400")) drive::pressAt(time += 5, till, sign.unicode(), sign);
+        drive::pressAt(time += 5, till, Qt::Key_Return, "\r");
+        EXPECT_EQ(till.cash.text(), amount);
+        EXPECT_EQ(till.codes, QStringList{"10400"});
+        time += 10'000;
+    }
     setKnownCodes({});
-    EXPECT_EQ(till.cash.text(), "10");
-    EXPECT_EQ(till.codes, QStringList{"10400"});
     EXPECT_EQ(till.pressed, QStringList());
+}
+
+/// As at the check-in.
+class DeviceForm : public Screen {
+    View build() override {
+        return Column{{Field{.value = &phone, .label = "Phone", .input = Input::Phone},
+                       Field{.value = &model, .label = "Model"}, Field{.value = &brand, .label = "Brand"},
+                       Field{.value = &serial, .label = "Serial", .input = Input::Serial},
+                       Field{.value = &tag, .label = "Tag", .input = Input::Code}, Field{.value = &words, .label = "Words", .lines = 3},
+                       Field{.value = &passcode, .label = "Passcode", .input = Input::Password}}};
+    }
+
+public:
+    TextValue phone, model, brand, serial, tag, words, passcode;
+};
+
+TEST(Scan, ofADevicesNumberGoesToTheFieldForIt) {
+    DeviceForm form;
+    drive::show(form);
+    drive::type(form, "Model", "iPhone 13");
+    drive::press(form, Qt::Key_Tab);
+    drive::scan(form, "356938035643809");
+    EXPECT_EQ(form.serial.text(), "356938035643809");
+    EXPECT_EQ(form.brand.text(), "");
+    for (const char* place : {"Words", "Passcode"}) {
+        form.serial.clear();
+        drive::type(form, place, "Falls");
+        drive::scan(form, "F2LXK81ABC");
+        EXPECT_EQ(form.serial.text(), "F2LXK81ABC") << place;
+    }
+    EXPECT_EQ(form.words.text() + form.passcode.text(), "FallsFalls");
+    drive::type(form, "Tag", "NA-0");
+    drive::scan(form, "NA-017-22");
+    EXPECT_EQ(form.tag.text(), "NA-017-22") << "another kind of code";
+    drive::type(form, "Words", "Charger: ");
+    drive::scan(form, "C4H123456789");
+    EXPECT_EQ(form.words.text(), "Charger: C4H123456789\n");
+    EXPECT_EQ(form.serial.text(), "F2LXK81ABC");
+}
+
+TEST(Scan, takesNothingOfAPhoneNumberTypedRightBefore) {
+    DeviceForm form;
+    drive::show(form);
+    drive::find(form, "Phone")->setFocus();
+    quint64 time = 1'000'000'000;
+    for (const QChar sign : QString("30 11 22 33"))
+        drive::pressAt(time += sign == ' ' ? 350 : 120, form, sign.unicode(), sign, false, 70);
+    time += 250;
+    for (const QChar sign : QString("356938035643809")) drive::pressAt(time += 5, form, sign.unicode(), sign);
+    drive::pressAt(time += 5, form, Qt::Key_Return, "\r");
+    drive::settle();
+    EXPECT_EQ(form.phone.text(), "30 11 22 33");
+    EXPECT_EQ(form.serial.text(), "356938035643809");
 }
 
 /// A page whose keys do something at once.

@@ -111,7 +111,7 @@ View moreDetails(CheckInForm& form) {
                 .content =
                     [&form] {
                         return Column{{pair(form.deviceKind.osPicker(), form.deviceKind.versionField(form.osVersion)),
-                                       Field{.value = &form.asset, .label = tr("Asset tag / ID")}},
+                                       Field{.value = &form.asset, .label = tr("Asset tag / ID"), .input = Input::Code}},
                                       12};
                     },
                 .subtitle = label(form.deviceKind.os()) + (asset.isEmpty() ? QString() : " · " + asset)};
@@ -125,7 +125,7 @@ View newDevice(CheckInForm& form) {
                                  .suggest = form.deviceKind.models()},
                            Field{.value = &form.brand, .label = tr("Brand")}),
                       typeTiles(form),
-                      Field{.value = &form.serial, .label = tr("Serial number / IMEI (optional)"), .input = Input::Code},
+                      Field{.value = &form.serial, .label = tr("Serial number / IMEI (optional)"), .input = Input::Serial},
                       moreDetails(form),
                   },
                   14};

@@ -51,7 +51,9 @@ View problemSection(CheckInForm& form) {
 
 View handedInSection(CheckInForm& form) {
     const auto byPost = [&] {
-        return Column{{Field{.value = &form.inboundTracking, .label = tr("Tracking number it came with (optional)")},
+        return Column{{Field{.value = &form.inboundTracking,
+                             .label = tr("Tracking number it came with (optional)"),
+                             .input = Input::Code},
                        Field{.value = &form.returnAddress, .label = tr("Send it back to"), .lines = 2}},
                       10};
     };

@@ -70,7 +70,7 @@ View BuyInDialog::build() {
              dialogs::two(Picker<DeviceType>{tr("Type"), m_type, optionsOf<DeviceType>(), into(this, m_type)},
                           Field{&m_brand, tr("Brand")}),
              dialogs::two(Field{&m_model, tr("Model")},
-                          Field{.value = &m_serial, .label = tr("IMEI or serial number"), .input = Input::Code}),
+                          Field{.value = &m_serial, .label = tr("IMEI or serial number"), .input = Input::Serial}),
              heading(tr("Price")),
              dialogs::two(Field{.value = &m_price, .label = tr("Price paid ({currency})", money), .input = Input::Number},
                           methodPicker(this, m_method, buyInMethods())),

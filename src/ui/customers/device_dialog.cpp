@@ -64,8 +64,9 @@ View DeviceDialog::build() {
                 typeChips(),
                 dialogs::two(Field{.value = &m_texts[&Device::brand], .label = tr("Brand"), .onChanged = clearModelError},
                              modelField(), 2),
-                dialogs::two(Field{.value = &m_texts[&Device::serial], .label = tr("Serial number / IMEI"), .input = Input::Code},
-                             Field{&m_texts[&Device::assetTag], tr("Asset tag / ID")}),
+                dialogs::two(
+                    Field{.value = &m_texts[&Device::serial], .label = tr("Serial number / IMEI"), .input = Input::Serial},
+                    Field{.value = &m_texts[&Device::assetTag], .label = tr("Asset tag / ID"), .input = Input::Code}),
                 dialogs::two(m_kind.osPicker(), m_kind.versionField(m_texts[&Device::osVersion])),
                 Field{.value = &m_texts[&Device::notes],
                       .label = tr("Notes (accessories, condition, passcode given…)"),

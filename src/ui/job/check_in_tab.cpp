@@ -50,7 +50,9 @@ CheckInTab::CheckInTab(QString jobId)
     : m_jobId(std::move(jobId)),
       m_accessories(this, textOf(m_jobId, &Job::accessories)),
       m_condition(this, textOf(m_jobId, &Job::condition)),
-      m_code(this, unlockCodeOf(m_jobId, m_wanted)) {}
+      m_code(this, unlockCodeOf(m_jobId, m_wanted)) {
+    m_code.takesScans = false;
+}
 
 View CheckInTab::build() {
     const Job* job = store().job(m_jobId);

@@ -94,7 +94,7 @@ FieldWidget::FieldWidget() : m_tail(new RowWidget) {
 }
 
 bool FieldWidget::keepsScans() const {
-    const bool isText = m_field.input == Input::Text || m_field.input == Input::Code || m_field.input == Input::Password;
+    const bool isText = m_field.input == Input::Text || takesCodes() || m_field.input == Input::Password;
     return isText && isEnabled() && !m_field.readOnly && (!m_value || m_value->takesScans);
 }
 

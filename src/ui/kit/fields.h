@@ -74,8 +74,9 @@ struct Suggestion {
 using Suggest = std::function<std::vector<Suggestion>(const QString& text)>;
 class SuggestionList;
 
-/// A code, such as a serial number, is scanned or typed; a scan replaces what was there.
-enum class Input { Text, Number, Phone, Email, Password, Code };
+/// A code is scanned or typed; a scan replaces what was there. A device's serial number goes to the field for it, wherever
+/// the cursor stands.
+enum class Input { Text, Number, Phone, Email, Password, Code, Serial };
 
 class FieldWidget;
 /// A text field: Field{&name, tr("Name")} or Field{.value = &note, .label = …, .lines = 4}.
@@ -107,7 +108,8 @@ public:
     void show(const Field& field);
     QString label() const { return m_field.label; }
     QWidget* editor() const;
-    bool takesCodes() const { return m_field.input == Input::Code; }
+    bool takesCodes() const { return m_field.input == Input::Code || takesSerials(); }
+    bool takesSerials() const { return m_field.input == Input::Serial; }
     bool takesAmount() const { return m_field.input == Input::Number; }
     bool takesLines() const { return m_area && m_field.lines > 1; }
     bool isSearch() const { return m_field.icon == "search"; }
