@@ -11,7 +11,7 @@ namespace ui {
 namespace {
 
 constexpr auto saveDelay = std::chrono::milliseconds(800);
-constexpr auto keptFor = std::chrono::hours(24);
+constexpr auto keptFor = std::chrono::hours(24);  // unless the user keeps it on purpose
 
 struct TextField {
     const char* key;
@@ -25,7 +25,7 @@ constexpr TextField deviceTexts[] = {{"brand", &CheckInForm::brand},         {"m
 constexpr TextField accessoryTexts[] = {{"accessoriesMore", &CheckInForm::accessoriesMore}};
 constexpr TextField conditionTexts[] = {{"conditionMore", &CheckInForm::conditionMore}};
 
-QByteArray written(const CheckInForm& form) {
+QByteArray written(const CheckInForm& form, bool isKept) {
     JsonWriter json;
     const auto texts = [&](std::span<const TextField> fields) {
         for (const auto& [key, text] : fields) json.key(key).value((form.*text).text());
@@ -37,6 +37,7 @@ QByteArray written(const CheckInForm& form) {
     };
     json.beginObject();
     json.key("at").value(DateTime::now());
+    if (isKept) json.key("kept").value(true);
     if (form.customer()) json.key("customerId").value(form.customerId);
     json.key("newCustomer").value(form.newCustomer);
     json.key("kind").value(nameOf(form.kind));
@@ -57,17 +58,19 @@ QByteArray written(const CheckInForm& form) {
 
 boost::json::value parsed(const QByteArray& json) { return parseJson({json.constData(), size_t(json.size())}); }
 
+bool isSet(const boost::json::object& draft, const char* key, bool otherwise = false) {
+    const boost::json::value* value = draft.if_contains(key);
+    return value && value->is_bool() ? value->get_bool() : otherwise;
+}
+
 void read(const QByteArray& written, CheckInForm& form) {
     const boost::json::value json = parsed(written);
     const boost::json::object& draft = json.as_object();
     const auto at = [&](const char* key) { return draft.if_contains(key); };
-    const auto isSet = [&](const char* key, bool otherwise) {
-        return at(key) && at(key)->is_bool() ? at(key)->get_bool() : otherwise;
-    };
     if (const QString id = models::text(at("customerId")); store().customer(id)) form.customerId = id;
     if (const QString id = models::text(at("deviceId")); store().device(id)) form.deviceId = id;
-    form.newDevice = isSet("newDevice", form.deviceId.isEmpty());
-    form.newCustomer = isSet("newCustomer", false);
+    form.newDevice = isSet(draft, "newDevice", form.deviceId.isEmpty());
+    form.newCustomer = isSet(draft, "newCustomer");
     form.kind = models::enumOf(at("kind"), form.kind);
     if (const QString name = models::text(at("technician")); !name.isEmpty()) form.technician = name;
     form.accessories = models::texts(at("accessories"));
@@ -109,16 +112,17 @@ struct Unwritten {
 struct PutAside {
     CheckInDraft::Aside shown;
     DateTime at;
+    bool isKept;
     QByteArray draft;
     Unwritten rest;
 
-    static PutAside of(const CheckInForm& form) {
+    static PutAside of(const CheckInForm& form, bool isKept) {
         const Customer* customer = form.customer();
         const Device* device = form.device();
         const QString title =
             joined({customer ? customer->name : form.custName.text(), device ? device->title() : form.model.text(),
                     form.problem.text().simplified(), fmtTime(DateTime::now())});
-        return {{newId(), title}, DateTime::now(), written(form), Unwritten::of(form)};
+        return {{newId(), title}, DateTime::now(), isKept, written(form, isKept), Unwritten::of(form)};
     }
 };
 
@@ -159,6 +163,7 @@ QList<PutAside> asideIn(const QByteArray& stored) {
         const auto at = models::moment(draft.if_contains("at"));
         aside << PutAside{{newId(), models::text(one.as_object().if_contains("title"))},
                           at.value_or(DateTime::now()),
+                          isSet(draft, "kept"),
                           jsonText(draft),
                           {}};
     }
@@ -174,7 +179,7 @@ struct Interrupted {
 Interrupted& interrupted() {
     static auto* kept = new Interrupted;
     if (kept->session != store().session()) *kept = {store().session(), {}, asideIn(store().settings().checkInDraft)};
-    kept->aside.removeIf([](const PutAside& one) { return DateTime::now() - one.at > keptFor; });
+    kept->aside.removeIf([](const PutAside& one) { return !one.isKept && DateTime::now() - one.at > keptFor; });
     return *kept;
 }
 
@@ -200,7 +205,8 @@ bool CheckInDraft::restoreStored() {
     const boost::json::value json = parsed(stored);
     const boost::json::object& draft = json.as_object();
     const auto writtenAt = models::moment(draft.if_contains("at"));
-    if (writtenAt && DateTime::now() - *writtenAt > keptFor) {
+    m_isKept = isSet(draft, "kept");
+    if (!m_isKept && writtenAt && DateTime::now() - *writtenAt > keptFor) {
         store({});
         return false;
     }
@@ -216,10 +222,11 @@ void CheckInDraft::save() {
     m_timer.stop();
     if (m_done) return;
     const bool worthIt = m_form.customer() || m_form.device() || m_form.hasDescription();
-    store(worthIt ? written(m_form) : QByteArray());
+    store(worthIt ? written(m_form, m_isKept) : QByteArray());
 }
 
 void CheckInDraft::pause() {
+    m_isKept = true;
     save();
     interrupted().paused = Unwritten::of(m_form);
 }
@@ -230,8 +237,8 @@ void CheckInDraft::end() {
 }
 
 void CheckInDraft::startFresh() {
-    if (m_form.isDirty()) interrupted().aside << PutAside::of(m_form);
-    m_isContinued = false;
+    if (m_form.isDirty()) interrupted().aside << PutAside::of(m_form, m_isKept);
+    m_isContinued = m_isKept = false;
     m_form.startFresh();
     save();
 }
@@ -239,8 +246,16 @@ void CheckInDraft::startFresh() {
 QList<CheckInDraft::Aside> CheckInDraft::aside() const {
     QList<Aside> shown;
     if (m_form.isGeneral())
-        for (const PutAside& one : std::as_const(interrupted().aside)) shown << one.shown;
+        for (const PutAside& one : std::as_const(interrupted().aside)) {
+            const QString day = sameDay(one.at, DateTime::now()) ? QString() : fmtDate(one.at);
+            shown << Aside{one.shown.id, joined({one.shown.title, day})};
+        }
     return shown;
+}
+
+void CheckInDraft::forget(const QString& id) {
+    interrupted().aside.removeIf([&](const PutAside& one) { return one.shown.id == id; });
+    save();
 }
 
 void CheckInDraft::goOnWith(const QString& id) {
@@ -251,6 +266,7 @@ void CheckInDraft::goOnWith(const QString& id) {
     aside.erase(found);
     startFresh();
     m_isContinued = true;
+    m_isKept = earlier.isKept;
     m_form.change([&] {
         read(earlier.draft, m_form);
         earlier.rest.fill(m_form);

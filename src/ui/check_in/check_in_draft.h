@@ -12,11 +12,11 @@ class CheckInDraft {
 public:
     explicit CheckInDraft(CheckInForm& form);
 
-    /// Fills the form from the last check-in, unless that is more than a day ago; false: nothing to go on with.
+    /// Fills the form from the last check-in; false: nothing to go on with. What nobody kept on purpose lasts a day.
     bool restore();
     void saveSoon();
     void save();
-    /// The user goes on later. Until the program ends also with what no draft holds.
+    /// The user goes on later, be it after a holiday. Until the program ends also with what no draft holds.
     void pause();
     /// The check-in was finished or given up.
     void end();
@@ -30,6 +30,8 @@ public:
     QList<Aside> aside() const;
     /// Takes the place of what the form says, which is put aside in its turn.
     void goOnWith(const QString& id);
+    /// Its customer won't come back.
+    void forget(const QString& id);
 
 private:
     bool restoreStored();
@@ -37,7 +39,7 @@ private:
 
     CheckInForm& m_form;
     QTimer m_timer;
-    bool m_done, m_isContinued = false;
+    bool m_done, m_isContinued = false, m_isKept = false;
 };
 
 }  // namespace ui

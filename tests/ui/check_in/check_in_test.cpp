@@ -446,9 +446,11 @@ TEST_F(CheckInTest, whatWasPutAsideOutlivesTheProgram) {
     click("Keep for later");
     await(store->flush());
 
+    passTime(days(40));  // and the shop's holidays
     inNextRun(*store, [](Counter& reopened) {
         const auto model = [&] { return qobject_cast<QLineEdit*>(drive::findField(reopened, "Model"))->text(); };
         EXPECT_EQ(model(), "Pixel");
+        drive::grab(reopened, "check_in_aside");
         drive::click(reopened, "Continue");
         EXPECT_EQ(model(), "Galaxy");
         auto* problem = qobject_cast<QPlainTextEdit*>(reopened.focusWidget());
@@ -457,6 +459,11 @@ TEST_F(CheckInTest, whatWasPutAsideOutlivesTheProgram) {
         drive::settle();
         EXPECT_EQ(problem->toPlainText(), "Wet since today");
         drive::click(reopened, "Continue");
+        EXPECT_EQ(model(), "Pixel");
+        drive::click(reopened, "Remove");
+        drive::click(reopened, "Discard");
+        EXPECT_FALSE(drive::shows(reopened, "Continue"));
+        EXPECT_FALSE(ui::store().settings().checkInDraft.contains("Galaxy"));
         EXPECT_EQ(model(), "Pixel");
     });
 }
