@@ -12,13 +12,17 @@
 
 namespace {
 
-const char* englishTemplate(MessageKind kind) {
+const char* englishTemplate(MessageKind kind, bool takesReplies) {
     switch (kind) {
         case MessageKind::received:
             return TL_TEXT(
                 "Hi {first_name}, we have received your {device} (job {job}). We will be in touch as soon as we have looked at "
                 "it.\n{business}");
         case MessageKind::quote:
+            if (!takesReplies)
+                return TL_TEXT(
+                    "Hi {first_name}, your {device} needs: {repair}. The price is {total}. May we repair it? Please call us on "
+                    "{business_phone}. Job {job}.\n{business}");
             return TL_TEXT(
                 "Hi {first_name}, your {device} needs: {repair}. The price is {total}. Reply YES to approve. You can also call "
                 "us on {business_phone}. Job {job}.\n{business}");
@@ -56,6 +60,11 @@ const char* englishVariant(MessageKind kind, const Job& job) {
             "Hi {first_name}, a friendly reminder that invoice {invoice} of {balance} is due on {due_date}. "
             "{payment_details}\nThank you, {business}");
     const bool waits = kind == MessageKind::ready || kind == MessageKind::collect;
+    const bool isOnlyFee = !job.lineItems.isEmpty() && !job.hasQuote();
+    if (kind == MessageKind::ready && !job.byPost && !job.isRefused() && isOnlyFee)
+        return TL_TEXT(
+            "Hi {first_name}, you can collect your {device} now. Amount to pay: {balance}. Please bring job number "
+            "{job}.\n{business}");
     if (!waits || !(job.byPost || job.isRefused())) return nullptr;
     if (!job.isRefused())
         return TL_TEXT(
@@ -118,7 +127,7 @@ QString repair(const Subject& about) {
     if (const QString title = repairTitleOf(about.job); !title.isEmpty()) return title;
     QStringList lines;
     for (const LineItem& line : about.job.lineItems)
-        if (!line.isReturnShipping()) lines += nameOfLine(line);
+        if (!line.isReturnShipping() && line.qty * line.unitPrice >= 0) lines += nameOfLine(line);  // a discount is no need
     return joined(lines, ", ");
 }
 
@@ -238,17 +247,26 @@ QString tidied(QString text) {
 
 }  // namespace
 
-QString defaultTemplate(MessageKind kind) { return tr(englishTemplate(kind)); }
+QString defaultTemplate(MessageKind kind, bool takesReplies) { return tr(englishTemplate(kind, takesReplies)); }
 
 QString messageTemplate(MessageKind kind, const AppSettings& settings) {
     const QString own = settings.messageTemplates.value(nameOf(kind));
-    return own.trimmed().isEmpty() ? defaultTemplate(kind) : own;
+    return own.trimmed().isEmpty() ? defaultTemplate(kind, !settings.smsReady()) : own;
 }
 
 OrderedMap<QString> messagePlaceholders() {
     OrderedMap<QString> explained;
     for (const Placeholder& placeholder : placeholders) explained[placeholder.key] = tr(placeholder.description);
     return explained;
+}
+
+QStringList unknownPlaceholders(const QString& text) {
+    static const QRegularExpression braces("\\{[^{}\\n]*\\}?");
+    QStringList unknown;
+    for (auto matches = braces.globalMatch(text); matches.hasNext();)
+        if (const QString typed = matches.next().captured(); !typed.endsWith('}') || !placeholderFor(typed.sliced(1).chopped(1)))
+            unknown << typed.left(30);
+    return unknown;
 }
 
 QString fillMessage(const QString& text, const Job& job, const AppStore& store) {
@@ -288,11 +306,22 @@ bool suits(MessageKind kind, const Job& job, const AppStore& store) {
     return true;
 }
 
+bool isRepaired(const Job& job) {
+    if (job.isRefused()) return false;
+    if (!job.steps.isEmpty() && std::ranges::all_of(job.steps, &RepairStep::done)) return true;
+    const bool wasOffered = job.quoteSentAt || job.approvedTotal;
+    if (!job.lineItems.isEmpty()) return job.hasQuote() && (job.isAgreed() || !wasOffered);
+    // Some shops note no lines. What was offered and went from the job, or was only looked at, is still broken.
+    return !wasOffered && (job.approved || job.findings.trimmed().isEmpty());
+}
+
 QString readyMadeMessage(MessageKind kind, const Job& job, const AppStore& store) {
     return inDocumentLanguage(store.settings(), store.customer(job.customerId), [&] {
         const char* variant = englishVariant(kind, job);
         const bool isOwn = !store.settings().messageTemplates.value(nameOf(kind)).trimmed().isEmpty();
-        return fillMessage(variant && !isOwn ? tr(variant) : messageTemplate(kind, store.settings()), job, store);
+        // The shop's own words speak of what was repaired and waits at the counter.
+        const bool isOtherwise = kind != MessageKind::reminder && (job.byPost || job.isRefused());
+        return fillMessage(variant && (!isOwn || isOtherwise) ? tr(variant) : messageTemplate(kind, store.settings()), job, store);
     });
 }
 

@@ -53,6 +53,7 @@ QCoro::Task<> sendShopEmail(AppSettings settings, QString body, QString subject,
     try {
         co_await mailClient().send(mail, smtpServerFor(settings));
     } catch (const MailError& error) {
+        if (error.kind == MailError::unanswered) throw UnansweredError(messageFor(error, settings));
         throw ServiceError(messageFor(error, settings));
     }
 }

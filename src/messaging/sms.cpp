@@ -58,7 +58,7 @@ QCoro::Task<HttpAnswer> answerTo(HttpRequest request) {
     } catch (const HttpError& error) {
         if (error.kind == HttpError::notSecure) throw;
         if (error.handedOver)
-            throw ServiceError(tr("The SMS may have been sent: the connection broke before the provider answered."));
+            throw UnansweredError(tr("The SMS may have been sent: the connection broke before the provider answered."));
         throw ServiceError(tr("Could not reach the SMS provider. Check the internet connection."));
     }
 }

@@ -128,8 +128,16 @@ TEST_F(MessageTemplates, SpeakTheCustomersLanguageAndAskNobodyToComeForAParcel) 
     store->updateSettings([](AppSettings& settings) { settings.messageTemplates["ready"] = "Come!"; });
     EXPECT_EQ(readyMadeMessage(MessageKind::ready, job, *store), "Come!");
     job.byPost = true;
-    EXPECT_EQ(readyMadeMessage(MessageKind::ready, job, *store), "Come!") << "the shop's own words stay";
+    EXPECT_TRUE(readyMadeMessage(MessageKind::ready, job, *store).contains("we send it back to you by post"))
+        << "the shop's own words ask to come";
     EXPECT_TRUE(readyMadeMessage(MessageKind::collect, job, *store).contains("we send it back to you by post"));
+    store->updateSettings([](AppSettings& settings) { settings.iban = "DK5000400440116243"; });
+    job.status = JobStatus::ready;
+    for (const bool isPaid : {false, true}) {
+        job.lineItems = {{.description = "Screen", .qty = 1, .unitPrice = isPaid ? 0.0 : 100.0}};
+        EXPECT_EQ(readyMadeMessage(MessageKind::ready, job, *store).contains("IBAN DK50"), !isPaid) << "how to pay from afar";
+        EXPECT_EQ(suits(MessageKind::collect, job, *store), !isPaid);
+    }
     Customer customer = *store->customer(job.customerId);
     customer.language = "de";
     store->upsertCustomer(customer);
@@ -138,7 +146,39 @@ TEST_F(MessageTemplates, SpeakTheCustomersLanguageAndAskNobodyToComeForAParcel) 
     EXPECT_TRUE(appointmentReminder({.customerId = "c"}, *store).subject.startsWith("Terminerinnerung"));
 }
 
+TEST_F(MessageTemplates, AskForACallWhereNoReplyReachesTheShop) {
+    job.lineItems = {{.description = "New display", .qty = 1, .unitPrice = 200},
+                     {.description = "Discount", .qty = 1, .unitPrice = -20}};
+    store->updateSettings([](AppSettings& settings) {
+        settings.phone = "20304050";
+        settings.smsProvider = "gatewayapi";
+        settings.smsKey = "key";
+    });
+    ASSERT_TRUE(store->settings().smsReady());
+    const QString text = readyMadeMessage(MessageKind::quote, job, *store);
+    EXPECT_TRUE(text.contains("May we repair it? Please call us on 20304050.") && !text.contains("YES")) << text.toStdString();
+    EXPECT_TRUE(text.contains("needs: New display. ")) << "a discount is no need: " << text.toStdString();
+}
+
+TEST_F(MessageTemplates, TellWhatWasMisspelt) {
+    EXPECT_EQ(unknownPlaceholders("Hi {frist_name}, {job} {Device}, {total"), QStringList({"{frist_name}", "{Device}", "{total"}));
+    for (const MessageKind kind : valuesOf<MessageKind>()) EXPECT_TRUE(unknownPlaceholders(defaultTemplate(kind)).isEmpty());
+}
+
 TEST_F(MessageTemplates, CallNothingGoodNewsThatWasNotRepaired) {
+    EXPECT_TRUE(isRepaired(job)) << "some shops note no more";
+    job.findings = "The board is dead.";
+    EXPECT_FALSE(isRepaired(job));
+    job.lineItems = {{.description = "Diagnosis fee", .qty = 1, .unitPrice = 40, .isPart = false}};
+    EXPECT_FALSE(isRepaired(job) || readyMadeMessage(MessageKind::ready, job, *store).contains("good news"));
+    job.lineItems = {{.description = "Screen", .qty = 1, .unitPrice = 40}};
+    EXPECT_TRUE(isRepaired(job));
+    job.quoteSentAt = DateTime::now();
+    EXPECT_FALSE(isRepaired(job)) << "the customer hasn't answered";
+    job.lineItems.clear();
+    job.findings.clear();
+    EXPECT_FALSE(isRepaired(job)) << "what was offered came to nothing";
+
     job.status = JobStatus::ready;
     job.declinedLines = {{.description = "Screen"}};
     EXPECT_FALSE(readyMadeMessage(MessageKind::collect, job, *store).contains("ready"));
@@ -223,7 +263,10 @@ TEST_F(MessageTemplates, AreOfferedWhereTheyAreTrue) {
     EXPECT_EQ(filled("{repair}"), "Screen");
     EXPECT_EQ(offered(JobStatus::ready), "ready collect");
     job.byPost = true;
+    EXPECT_EQ(offered(JobStatus::ready), "ready collect") << "the parcel waits for its money";
+    job.payments = {{.amount = job.total(store->settings())}};
     EXPECT_EQ(offered(JobStatus::ready), "ready") << "nobody has to come";
+    job.payments.clear();
     job.invoiceNumber = "INV-1";
     job.invoiceDate = DateTime::now().dayAfter(-job.dueDays);
     EXPECT_EQ(offered(JobStatus::collected), "review") << "it is due only today";

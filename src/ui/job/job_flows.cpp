@@ -134,8 +134,17 @@ Task<> changeStatusFlow(Caller from, QString jobId, JobStatus target, Said said)
     // A yes has begun the repair already, unless the job was past it.
     if (step(store().job(jobId)->status) != step(target) || !needsYes) store().setStatus(jobId, target);
 
-    const auto tell = said == Said::tellCustomer ? tellCustomer : announce;
-    if (target == JobStatus::ready && !returns) co_await tell(from, jobId, MessageKind::ready);
+    if (target == JobStatus::ready && !returns) {
+        // What comes from its diagnosis without a line is hardly repaired: somebody reads the good news before it goes out.
+        const bool wasDiagnosed = shown == JobStatus::diagnosing || shown == JobStatus::awaitingApproval;
+        const bool isDoubtful = wasDiagnosed && store().job(jobId)->lineItems.isEmpty();
+        if (said == Said::tellCustomer)
+            co_await (isDoubtful ? showMessageDialog : tellCustomer)(from, jobId, MessageKind::ready);
+        else if (isDoubtful)
+            offerMessage(from, jobId, MessageKind::ready);
+        else
+            co_await announce(from, jobId, MessageKind::ready);
+    }
     if (needsYes && step(target) == step(JobStatus::repairing)) co_await askForDeposit(from, jobId);
     const bool owesBack = cancels && isOwed(store().owedBack(*store().job(jobId)));
     if (owesBack && store().can(Permission::refunds)) co_await giveMoneyBack(from, jobId);

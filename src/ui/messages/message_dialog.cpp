@@ -34,6 +34,22 @@ std::optional<DateTime> lastReminder(const Job& job) {
     return last;
 }
 
+/// When the customer was last reminded of the same, also from another PC.
+std::optional<DateTime> lastSent(MessageKind kind, const Job& job) {
+    if (kind == MessageKind::collect) return job.collectRemindedAt;
+    return kind == MessageKind::reminder ? lastReminder(job) : std::nullopt;
+}
+
+/// Who isn't sure whether a message went out finds it in the job's history.
+Task<> noteUnanswered(Task<> sending, QString jobId, MessageKind kind) {
+    try {
+        co_await sending;
+    } catch (const UnansweredError& unsure) {
+        if (store().job(jobId)) store().addNote(jobId, label(kind) + ": " + unsure.message);
+        throw;
+    }
+}
+
 /// A message takes a while. If the repair got another price meanwhile, the customer still has to get its quote.
 void noteSent(const QString& jobId, MessageKind kind, const QString& channel, double told) {
     const Job* job = store().job(jobId);
@@ -72,6 +88,11 @@ private:
     void requireTrue();
     /// Whether the user wrote something of their own.
     bool isRewritten() const { return !m_text.isBlank() && m_text.text() != m_readyMade; }
+    /// A greeting alone says nothing, unless the shop wrote it so.
+    bool isMessage() const {
+        const bool isOwn = !store().settings().messageTemplates.value(nameOf(m_kind)).trimmed().isEmpty();
+        return !m_text.isBlank() && (m_kind != MessageKind::custom || isOwn || isRewritten());
+    }
     bool attachesFirst() const {
         const Job* job = store().job(m_jobId);
         return m_kind == MessageKind::quote || (job && !job->invoiceNumber.isEmpty());
@@ -165,7 +186,7 @@ View MessageDialog::build() {
     QList<MessageKind> kinds = valuesOf<MessageKind>();
     kinds.removeIf(
         [&](MessageKind kind) { return kind != m_wanted && kind != m_kind && !(now.job && suits(kind, *now.job, store())); });
-    const auto reminded = m_kind == MessageKind::reminder && now.job ? lastReminder(*now.job) : std::nullopt;
+    const auto reminded = now.job ? lastSent(m_kind, *now.job) : std::nullopt;
     const QString contact = joined({now.phone, now.email});
     const auto attachBox = [&] {
         return CheckBox{tr("Attach {document} as PDF", {{"document", tr(document(*now.job).title())}}), m_attaches,
@@ -211,7 +232,7 @@ Views MessageDialog::buttons(const Shown& now) {
     Views buttons{TextButton{tr("Cancel"), [this] { close(); }}};
     QList<Way> ways = this->ways(now);
     const Way best = ways.takeLast();
-    const auto unlessOff = [&](const Way& way) { return m_text.isBlank() || m_sending.isOn ? Action() : way.send; };
+    const auto unlessOff = [&](const Way& way) { return !isMessage() || m_sending.isOn ? Action() : way.send; };
     for (const Way& way : ways) buttons.push_back(TextButton{way.label, unlessOff(way), way.icon});
     buttons.push_back(Button{best.label, unlessOff(best), best.icon});
     return buttons;
@@ -287,7 +308,7 @@ Task<> MessageDialog::email(Caller window, QString jobId, std::optional<JobDoc> 
 
 Task<> MessageDialog::follow(Task<> sending, QString channel, QString success) {
     const auto note = [jobId = m_jobId, kind = m_kind, channel, told = m_total] { noteSent(jobId, kind, channel, told); };
-    return followMessage(this, &m_sending, std::move(sending), note, success);
+    return followMessage(this, &m_sending, noteUnanswered(std::move(sending), m_jobId, m_kind), note, success);
 }
 
 // ---- notices ---------------------------------------------------------------------------------
@@ -312,6 +333,7 @@ bool offer(Caller from, const QString& jobId, JobStatus at, MessageKind kind, co
                 .action = [window = QPointer(from.window()), jobId, kind, trouble] {
                     return showMessage(window, jobId, kind, trouble);
                 }});
+    return true;
 }
 
 }  // namespace
@@ -327,19 +349,24 @@ bool offerMessage(Caller from, QString jobId, MessageKind kind, QString told) {
 static Task<std::pair<bool, QString>> tellBySms(Caller from, QString jobId, MessageKind kind) {
     const Job* job = store().job(jobId);
     const Customer* customer = customerOf(job);
-    const bool isWanted = customer && !customer->phone.trimmed().isEmpty() && sendsAutomatically(store().settings(), kind);
+    const bool isWanted = customer && !customer->phone.trimmed().isEmpty() && sendsAutomatically(store().settings(), kind) &&
+                          (kind != MessageKind::ready || isRepaired(*job));  // else somebody has to read it first
     if (!isWanted) co_return {false, {}};
     const QString name = customer->name;
     const double told = job->total(store().settings());
     QString sent;
+    snack(from, {.text = ::tr("{message}: SMS to {customer} is being sent", {{"message", label(kind)}, {"customer", name}}),
+                 .stays = true});
     try {
-        co_await sendSms(store().settings(), customer->phone, readyMadeMessage(kind, *job, store()));
+        co_await noteUnanswered(sendSms(store().settings(), customer->phone, readyMadeMessage(kind, *job, store())), jobId, kind);
         sent = ::tr("{message}: SMS sent to {customer}", {{"message", label(kind)}, {"customer", name}});
         noteSent(jobId, kind, "SMS", told);
     } catch (...) {
-    return true;
         const QString trouble = friendlyError(std::current_exception());
-        if (sent.isEmpty()) co_return {false, trouble};
+        if (sent.isEmpty()) {
+            snack(from, QString());
+            co_return {false, trouble};
+        }
         snack(from, {.text = joined({sent, trouble}, ". "), .stays = true});
         co_return {true, {}};
     }

@@ -57,6 +57,8 @@ TEST_F(Messages, goOutThroughTheShopsOwnAccounts) {
 
     mail.patience.begin();
     start(showMessageDialog(&desk, jobId));
+    EXPECT_FALSE(drive::find(desk, "Send email")->isEnabled()) << "a greeting is no message";
+    type("Message", "The part has come.");
     click("Send email");
     EXPECT_FALSE(drive::find(desk, "SMS")->isEnabled()) << "one message at a time";
     drive::press(desk, Qt::Key_Escape);
@@ -79,7 +81,7 @@ TEST_F(Messages, aBareGreetingWaitsForWhatOneWrites) {
 TEST_F(Messages, aHastySecondClickSendsNothingTwice) {
     useAccounts();
     for (const char* button : {"SMS", "Send email"}) {
-        start(showMessageDialog(&desk, jobId));
+        start(showMessageDialog(&desk, jobId, MessageKind::received));
         auto* send = qobject_cast<QAbstractButton*>(drive::find(desk, button));
         const qsizetype notes = store->job(jobId)->notes.size();
         send->click();
@@ -99,7 +101,7 @@ TEST_F(Messages, anInvoiceWaitsForItsRealNumber) {
     useAccounts();
     store->setMemberClient(&member);
     store->editJob(jobId, [](Job& job) { job.invoiceNumber = "T-7"; });
-    start(showMessageDialog(&desk, jobId));
+    start(showMessageDialog(&desk, jobId, MessageKind::received));
     click("Send email");
     EXPECT_TRUE(waitFor("Paid · receipt on its way"));
     EXPECT_TRUE(mail.message.isEmpty());
@@ -162,6 +164,14 @@ TEST_F(Messages, aReminderIsKnownAtEveryJobOfItsInvoice) {
     store->noteMessage(jobId, MessageKind::reminder, "SMS");
     start(showMessageDialog(&desk, second, MessageKind::reminder));
     EXPECT_TRUE(shows("Last reminder: " + fmtDate(DateTime::now())));
+    click("Cancel");
+
+    store->setStatus(jobId, JobStatus::ready);
+    start(showMessageDialog(&desk, jobId, MessageKind::collect));
+    EXPECT_FALSE(shows("Last reminder: " + fmtDate(DateTime::now())));
+    store->noteMessage(jobId, MessageKind::collect, "SMS");  // on another PC
+    drive::settle();
+    EXPECT_TRUE(shows("Last reminder: " + fmtDate(DateTime::now())));
 }
 
 TEST_F(Messages, anotherKindReplacesOnlyWhatNobodyWrote) {
@@ -214,7 +224,14 @@ TEST_F(Messages, anEventTellsTheCustomerOrOffersTo) {
     click("Cancel");
 
     useAccounts();
+    store->editJob(jobId, [](Job& job) { job.findings = "The board is dead."; });
     start(announce(&desk, jobId, MessageKind::ready));
+    EXPECT_TRUE(waitFor("Ready to collect: tell Anna Berg?")) << "nobody gets good news by itself of what wasn't repaired";
+    store->editJob(jobId, [](Job& job) { job.findings.clear(); });
+    sms.patience.begin();
+    start(announce(&desk, jobId, MessageKind::ready));
+    EXPECT_TRUE(waitFor("Ready to collect: SMS to Anna Berg is being sent"));
+    sms.patience.end();
     ASSERT_TRUE(waitFor("Ready to collect: SMS sent to Anna Berg"));
     EXPECT_EQ(lastNote(), "Message to customer (SMS): Ready to collect");
 
@@ -273,9 +290,11 @@ TEST_F(Messages, whySomethingDidNotGoOutStaysInItsDialog) {
     useAccounts();
     store->updateSettings([](AppSettings& s) { s.smsAuto = {"ready"}; });
     const QString lost = "The SMS may have been sent: the connection broke before the provider answered.";
+    store->addLine(jobId, {.description = "Display", .qty = 1, .unitPrice = 100});
     sms.losesAnswers = true;
     start(tellCustomer(&desk, jobId, MessageKind::ready));
     ASSERT_TRUE(waitFor(lost));
+    EXPECT_EQ(lastNote(), "Ready to collect: " + lost.toStdString());
     snack(&desk, "");
     EXPECT_TRUE(shows(lost)) << "however late somebody looks";
     picture("message_perhaps_sent");

@@ -41,6 +41,10 @@ TEST_F(PanelsTest, AMessageIsRewordedAndReset) {
     EXPECT_EQ(messageTemplate(MessageKind::ready, settings()), standard);
     EXPECT_TRUE(shows(standard.simplified()));
     EXPECT_EQ(textOf("Message"), "") << "who empties a field wants to write another text";
+
+    type("Message", "Hi {frist_name}, your {device} is ready.");
+    EXPECT_EQ(drive::findField(*page, "Message")->accessibleDescription(), "Nothing can be filled in for {frist_name}.");
+    drive::grab(*page, "settings_message_misspelt");
 }
 
 class Browser : public QObject {

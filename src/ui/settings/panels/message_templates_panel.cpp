@@ -20,7 +20,9 @@ protected:
 
 private:
     View editor() {
-        return Column{{Field{.value = &m_text, .label = tr("Message"), .lines = 3, .maxLines = 8},
+        const QString unknown = unknownPlaceholders(m_text.text()).join(", ");
+        const QString error = unknown.isEmpty() ? QString() : tr("Nothing can be filled in for {words}.", {{"words", unknown}});
+        return Column{{Field{.value = &m_text, .label = tr("Message"), .lines = 3, .maxLines = 8, .error = error},
                        TextButton{tr("Reset to default"), [this] { reset(); }}.align(Qt::AlignRight)},
                       4};
     }
@@ -28,7 +30,7 @@ private:
     Flow reset() {
         const QString* own = store().settings().messageTemplates.find(nameOf(m_kind));
         if (!own) co_return;
-        const bool isLost = !own->trimmed().isEmpty() && own->trimmed() != defaultTemplate(m_kind).trimmed();
+        const bool isLost = !own->trimmed().isEmpty() && own->trimmed() != standard(store().settings());
         if (isLost) {
             const bool sure = co_await confirm(
                 this, {.title = tr("Reset this message?"),
@@ -41,9 +43,11 @@ private:
         m_text.showStored();
     }
 
+    QString standard(const AppSettings& settings) const { return defaultTemplate(m_kind, !settings.smsReady()).trimmed(); }
+
     /// Whoever takes a change back has the standard text again, which speaks each customer's language and suits each job.
     void keep(AppSettings& settings, const QString& text) const {
-        if (text.trimmed() == defaultTemplate(m_kind).trimmed())
+        if (text.trimmed() == standard(settings))
             settings.messageTemplates.remove(nameOf(m_kind));
         else
             settings.messageTemplates[nameOf(m_kind)] = text;
