@@ -1,6 +1,7 @@
 #include "billing_fixture.h"
 #include "insights/business_report.h"
 #include "reports/job_documents.h"
+#include "reports/sale_documents.h"
 #include "store/credits.h"
 #include "store/takings.h"
 #include "support/pdf.h"
@@ -88,6 +89,20 @@ public:
         drive::type(tab, "Full name", "Anna Bergh");
         drive::click(tab, "Save");
         EXPECT_TRUE(drive::shows(tab, "Corrected 02.03.2026"));
+    }
+    void theNameOnTheReceipt() {
+        const Sale sold = store->createSale({cable(99)}, "Card", "anna");
+        const auto rename = [&](const QString& name) {
+            Customer anna = *store->customer("anna");
+            anna.name = name;
+            store->upsertCustomer(anna);
+        };
+        passTime(std::chrono::hours(1));
+        rename("Anna Bergh");
+        passTime(std::chrono::hours(24));
+        rename("Anna Lund");  // who married
+        const QString receipt = linesOf(saleReceipt(*store, *store->sales().find(sold.id)).pdf());
+        EXPECT_EQ(missingIn(receipt, {"Anna Bergh", "99,00"}), QStringList());
     }
     void theTaxNumberThatWasMissing() {
         const QString id = repair(39.80);
@@ -331,6 +346,8 @@ INSTANTIATE_TEST_SUITE_P(
                 "2 screens, 10 cables", "receipt 110,00, credit 110,00, receipt 1.100,00"},
         Mistake{"MisspeltName", &Mistakes::theNameThatWasMisspelt, "02.03. Card 108,80", "March 21,76", "1 screens, 10 cables",
                 "invoice for Anna Bergh 108,80"},
+        Mistake{"NameOnReceipt", &Mistakes::theNameOnTheReceipt, "02.03. Card 99,00", "March 19,80", "2 screens, 9 cables",
+                "receipt 99,00"},
         Mistake{"MissingTaxNumber", &Mistakes::theTaxNumberThatWasMissing, "02.03. Card 108,80", "March 21,76",
                 "1 screens, 10 cables", "invoice for Anna Berg 108,80"},
         Mistake{"TransferOnWrongInvoice", &Mistakes::theTransferOnTheWrongInvoice, "03.03. Bank transfer 108,80", "March 43,52",
