@@ -275,10 +275,13 @@ private:
 };
 
 /// Two people who count the same shelf find the same units missing: only the later count moves the stock.
-void keepOneCount(json::object& item, const json::object& before, const json::object& theirs, const json::object& main) {
-    const auto counted = [](const json::object& version) { return models::number(version.if_contains("counted")); };
-    const double twice = counted(theirs) + counted(main) - counted(before) - counted(item);
-    if (twice != 0) item["stock"] = toInt64(models::number(item.if_contains("stock")) - twice);
+void keepOneCount(json::object& item, const json::object& before, const json::object& earlier, const json::object& later) {
+    const auto corrected = [&](const json::object& version) {
+        return models::number(version.if_contains("counted")) - models::number(before.if_contains("counted"));
+    };
+    if (corrected(earlier) == 0 || corrected(later) == 0) return;
+    for (const char* amount : {"stock", "counted"})
+        item[amount] = toInt64(models::number(item.if_contains(amount)) - corrected(earlier));
 }
 
 /// One side cancelled a visit and the other moved it: the customer's last word counts.
@@ -339,10 +342,11 @@ QByteArray mergeRecord(const QString& collection, const QByteArray& before, cons
     if (collection == "jobs") job.emplace(origin, JobMerge::Side{t.get_object(), theirs}, JobMerge::Side{m.get_object(), main});
     json::object merged = onlyTheirs ? t.get_object() : merge.objects(fields, origin, t.get_object(), m.get_object());
     if (job) job->settle(merged);
-    if (collection == "items" && origin && !onlyTheirs) keepOneCount(merged, *origin, t.get_object(), m.get_object());
+    const bool isTheirsLater = theirs.at > main.at;
+    const json::object &earlier = (isTheirsLater ? m : t).get_object(), &later = (isTheirsLater ? t : m).get_object();
+    if (collection == "items" && origin && !onlyTheirs) keepOneCount(merged, *origin, earlier, later);
     if (collection == "orders" && origin && !onlyTheirs) countParcelsOnce(merged, t.get_object(), m.get_object());
-    if (collection == "appointments" && origin && !onlyTheirs)
-        keepLastWord(merged, *origin, (theirs.at > main.at ? m : t).get_object(), (theirs.at > main.at ? t : m).get_object());
+    if (collection == "appointments" && origin && !onlyTheirs) keepLastWord(merged, *origin, earlier, later);
     const bool isMainAnonymous = isAnonymised(collection, m.get_object());
     if (isMainAnonymous || isAnonymised(collection, t.get_object())) {
         const json::object& anonymous = isMainAnonymous ? m.get_object() : t.get_object();

@@ -217,7 +217,10 @@ void RandomNetwork::work(Pc& pc) {
     const QString customer = oneOf(pc->customers()).id;
     const PriceItem item = oneOf(pc->items());
     const LineItem line{.description = item.name, .qty = double(1 + below(3)), .unitPrice = 10, .itemId = item.id};
-    switch (below(28)) {
+    switch (below(29)) {
+        case 28:
+            pc->applyStocktake({{item.id, item.stock - below(3)}});
+            break;
         case 0:
         case 1:
             pc->createJob(customer, {}, "Broken");
@@ -523,7 +526,7 @@ void RandomNetwork::checkStock() {
         for (int i = 0; i < sale.lines.size(); ++i) out[sale.lines[i].itemId] += sale.qtyOut(i);
     for (const Purchase& purchase : store.purchases())
         for (const LineItem& line : purchase.lines) out[line.itemId] -= line.qty;
-    for (const PriceItem& item : store.items()) EXPECT_EQ(item.stock, -out[item.id]) << qPrintable(item.name);
+    for (const PriceItem& item : store.items()) EXPECT_EQ(item.byDocuments(), -out[item.id]) << qPrintable(item.name);
 }
 
 void RandomNetwork::checkNotes() {
