@@ -136,6 +136,8 @@ TEST_F(Orders, takeScansAsTheStocktakeDoes) {
     EXPECT_TRUE(store->purchases().isEmpty());
     type("Battery P5", "1");
     drive::press(desk, Qt::Key_Return);
+    EXPECT_TRUE(store->purchases().isEmpty()) << "there may be more to count";
+    click("Book delivery");
     EXPECT_EQ(item("battery").stock, 2);
     EXPECT_EQ(item("cable").stock, 15);
 }
