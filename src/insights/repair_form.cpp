@@ -8,6 +8,7 @@
 #include "models/format.h"
 #include "models/job.h"
 #include "models/settings.h"
+#include "rules/handed_in.h"
 #include "rules/own_words.h"
 #include "util/joined.h"
 
@@ -42,7 +43,7 @@ struct Form {
 
     QString defect() const {
         const QString findings = job.findings.trimmed();
-        return joined({job.problem, findings.isEmpty() ? QString() : tr("Diagnosis: {text}", {{"text", findings}})}, "\n");
+        return joined({handedInWords(job.problem), findings.isEmpty() ? QString() : tr("Diagnosis: {text}", {{"text", findings}})}, "\n");
     }
 
     QString repair() const {

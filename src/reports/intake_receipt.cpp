@@ -85,7 +85,7 @@ Block changedLater(const JobRecords& records) {
         return Block(Column{Text(fmtDate(*at) + "  ·  " + labelled(title, text.trimmed().isEmpty() ? "–" : text)), Space(3)});
     };
     return section(tr("Changed after the signature"),
-                   Column{Column{later("problem", tr("Reported problem"), job.problem),
+                   Column{Column{later("problem", tr("Reported problem"), handedInWords(job.problem)),
                                  later("accessories", tr("Left with the device"), handedInWords(job.accessories)),
                                  later("condition", tr("Condition at check-in"), handedInWords(job.condition))}
                               .together(),
@@ -111,7 +111,7 @@ Document buildIntakeReceipt(const JobRecords& today) {
             .gap(10),
         Space(10),
         columns({kv(tr("Received"), fmtDateTime(job.createdAt)), kv(tr("Technician"), job.technician)}),
-        textSection(tr("Reported problem"), job.problem),
+        textSection(tr("Reported problem"), handedInWords(job.problem)),
         textSection(tr("Left with the device"), handedInWords(job.accessories)),
         textSection(tr("Condition at check-in"), handedInWords(job.condition)),
         section(tr("Photos at check-in"), photos(records, false)),

@@ -1,6 +1,7 @@
 #include "models/format.h"
 #include "reports/document_blocks.h"
 #include "reports/job_documents.h"
+#include "rules/handed_in.h"
 #include "rules/own_words.h"
 
 using namespace page;
@@ -38,7 +39,7 @@ Document buildQuote(const JobRecords& today) {
             kv(tr("Valid until"), until ? fmtDate(*until) : QString()),
             kv(tr("Technician"), job.technician),
         }),
-        textSection(tr("Reported problem"), job.problem),
+        textSection(tr("Reported problem"), handedInWords(job.problem)),
         textSection(tr("Diagnosis"), job.findings),
         section(tr("Proposed repair"),
                 when(!repairTitleOf(job).isEmpty(), Text(repairTitleOf(job), {.size = 10, .bold = true}))),

@@ -185,7 +185,7 @@ Document buildJobReport(const JobRecords& records) {
         columns({kv(tr("Date"), fmtDate(DateTime::now())), kv(tr("Technician"), job.technician)}),
         columns({kv(tr("Received"), fmtDate(job.createdAt)), kv(tr("Status"), statusOf(job))}),
         returnAddress(records),
-        textSection(tr("Reported problem"), job.problem),
+        textSection(tr("Reported problem"), handedInWords(job.problem)),
         section(tr("Device health"), deviceHealth(job)),
         section(tr("Checks performed"), checksPerformed(job.checks)),
         textSection(tr("Findings"), job.findings),

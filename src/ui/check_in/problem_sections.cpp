@@ -6,11 +6,6 @@
 namespace ui {
 namespace {
 
-constexpr const char* problemChips[] = {TL_TEXT("Cracked screen"),   TL_TEXT("Battery"),
-                                        TL_TEXT("Does not charge"),  TL_TEXT("Water damage"),
-                                        TL_TEXT("Does not turn on"), TL_TEXT("Slow or software problem"),
-                                        TL_TEXT("Data recovery")};
-
 /// Chips of which any number is on. They keep the order in which they were chosen.
 View toggles(CheckInForm& form, std::span<const char* const> texts, QStringList CheckInForm::*chosen) {
     return Wrap{each(texts, [&](const char* english) {
@@ -43,7 +38,7 @@ View problemSection(CheckInForm& form) {
     };
     return section({3, tr("What is wrong?")},
                    {
-                       Wrap{each(problemChips, chip)},
+                       Wrap{each(problemNames, chip)},
                        Field{.value = &form.problem, .label = tr("In the customer's words"), .lines = 2, .maxLines = 3},
                        technicianChoice(form),
                    });
