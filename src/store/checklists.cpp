@@ -24,14 +24,14 @@ bool isImei(const QString& number) {
 }  // namespace
 
 void AppStore::reloadChecklist(QString jobId) {
+    const Job* stored = job(jobId);
+    if (!stored || !isOpen(stored->status)) return;  // what was tested then stays as it was
     editJob(jobId, [&](Job& job) {
         const Device* device = this->device(job.deviceId);
         const DeviceType type = device ? device->type : DeviceType::other;
         const auto isOfOtherType = [&](const CheckResult& check) {
             const bool isListed = std::ranges::find(checklistFor(type), check.key, &CheckResult::key) != checklistFor(type).end();
             return !check.automated && !check.isCustom() && !isListed;
-    const Job* stored = job(jobId);
-    if (!stored || !isOpen(stored->status)) return;  // what was tested then stays as it was
         };
         job.checks.removeIf(isOfOtherType);
         job.checks = onChecklist(job.checks, checklistFor(type));

@@ -56,18 +56,6 @@ View warrantyHint(const Device& device) {
                       {{"date", fmtDate(*store().warrantyEnd(*earlier))}, {"job", earlier->number}})};
 }
 
-// ---- a new device -----------------------------------------------------------------------------
-
-const Type tileType = type::small.sized(12);
-constexpr int tileInset = 3;
-
-/// As many tiles beside each other as leave room for the longest word of their labels, in rows of equal length.
-int tilesInRow(int width, int spacing) {
-    double widest = 0;
-    const QFontMetricsF metrics(fontOf(tileType));
-    for (const DeviceType type : valuesOf<DeviceType>())
-        for (const QString& word : label(type).split(' ')) widest = qMax(widest, metrics.horizontalAdvance(word));
-    const int count = int(valuesOf<DeviceType>().size());
 /// It is in the shop already: whoever brings it again may be asking for that job.
 View openJobHint(const CheckInForm& form) {
     const Device* chosen = form.device();
@@ -83,6 +71,18 @@ View openJobHint(const CheckInForm& form) {
     return {};
 }
 
+// ---- a new device -----------------------------------------------------------------------------
+
+const Type tileType = type::small.sized(12);
+constexpr int tileInset = 3;
+
+/// As many tiles beside each other as leave room for the longest word of their labels, in rows of equal length.
+int tilesInRow(int width, int spacing) {
+    double widest = 0;
+    const QFontMetricsF metrics(fontOf(tileType));
+    for (const DeviceType type : valuesOf<DeviceType>())
+        for (const QString& word : label(type).split(' ')) widest = qMax(widest, metrics.horizontalAdvance(word));
+    const int count = int(valuesOf<DeviceType>().size());
     const int most = qBound(2, int((width + spacing) / (widest + 2 * tileInset + 2 + spacing)), 9);
     const int rows = (count + most - 1) / most;
     return (count + rows - 1) / rows;
@@ -142,9 +142,9 @@ View deviceSection(CheckInForm& form) {
                        when(form.describesDevice(), [&] { return newDevice(form); }),
                        when(chosen && !numbersOf(*chosen).isEmpty(), [&] { return dim(numbersOf(*chosen)); }),
                        when(chosen, [&] { return warrantyHint(*chosen); }),
+                       when(chosen || form.describesDevice(), [&] { return openJobHint(form); }),
                    })
         .key(deviceSectionKey);
 }
 
 }  // namespace ui
-                       when(chosen || form.describesDevice(), [&] { return openJobHint(form); }),
