@@ -22,9 +22,10 @@ TextValues supplierAndAmount(const Purchase& purchase) {
 /// Which month's books it is in, and with how much.
 QString inBooks(const Purchase& purchase) { return fmtDate(purchase.date) + ", " + fmtMoney(purchase.local().gross); }
 
-/// The line's price as the shop's cost price: net, in its own currency.
+/// The line's price as the shop's cost price, in its own currency and without the tax that it gets back.
 double unitCost(const Purchase& purchase, const LineItem& line) {
-    return purchase.inShopCurrency(Totals::of(purchase.amountsIncludeTax, line.unitPrice, purchase.taxRate).net);
+    const Totals price = Totals::of(purchase.amountsIncludeTax, line.unitPrice, purchase.taxRate);
+    return purchase.inShopCurrency(hasVat(Fmt::settings().countryCode) ? price.net : price.gross);
 }
 
 int stillToCome(const OrderLine& line) { return std::max(0, line.qty - line.received); }

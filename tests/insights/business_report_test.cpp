@@ -199,6 +199,11 @@ TEST_F(Report, inAmericaTheTaxOnPurchasesIsACost) {
     store->updateSettings([](AppSettings& shop) { shop.countryCode = "US"; });
     EXPECT_NEAR(report().purchasesNet(), spent, kCent);
     EXPECT_NEAR(report().taxToPay(), sold + report().marginSchemeVat, kCent);
+    store->upsertItem({.id = "cable", .name = "Cable"});
+    store->savePurchase({.lines = {{.description = "Cable", .qty = 1, .unitPrice = 10, .itemId = "cable"}},
+                         .taxRate = 8.25,
+                         .amountsIncludeTax = false});
+    EXPECT_NEAR(store->item("cable")->cost, 10.825, 0.006);
     store->upsertDevice({.id = "used", .customerId = "anna", .model = "Pocket 5"});
     const UsedDevice used = store->buyInDevice("used", "Passport", "Cash", "anna", 0, 100);
     store->sellUsedDevice(used.id, "Card", 120);
