@@ -359,6 +359,8 @@ public:
     /// right, it can take that over, and then says when. Nothing else on it changes.
     bool isCorrectable(const Job& job, InvoiceParty party = InvoiceParty::customer) const;
     void correctInvoice(QString jobId, InvoiceParty party = InvoiceParty::customer);
+    /// The customer's order number, which is that of the other jobs of its invoice unless they have one of their own.
+    void setCustomerRef(QString jobId, const QString& number);
     /// Bills those of the jobs that can still be billed, as its jobIds tell; throws ChangedMeanwhile when none can.
     CombinedInvoice issueCombinedInvoice(QString customerId, QStringList jobIds);
     /// Spreads one payment over the jobs that the invoice still bills. `owed` as for addPayment.

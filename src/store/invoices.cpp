@@ -88,6 +88,18 @@ void AppStore::correctInvoice(QString jobId, InvoiceParty party) {
     });
 }
 
+void AppStore::setCustomerRef(QString jobId, const QString& number) {
+    const Job* job = this->job(jobId);
+    if (!job) return;
+    const CombinedInvoice* shared = combinedInvoiceOf(*job);
+    const QStringList jobs = shared ? shared->jobIds : QStringList{jobId};
+    allOrNothing([&, before = job->customerRef] {
+        for (const QString& id : jobs)
+            if (this->job(id) && this->job(id)->customerRef == before)
+                editJob(id, [&](Job& billed) { billed.customerRef = number.trimmed(); });
+    });
+}
+
 CombinedInvoice AppStore::issueCombinedInvoice(QString customerId, QStringList jobIds) {
     require(Permission::invoices);
     requireMain();

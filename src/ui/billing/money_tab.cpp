@@ -88,19 +88,8 @@ private:
     LiveText m_customerRef;
 };
 
-/// The jobs of one invoice are usually of one order.
 LiveText::Source MoneyTab::customerRef(const QString& jobId) {
-    LiveText::Source source = textOf(jobId, &Job::customerRef);
-    source.write = [jobId](const QString& text) {
-        const Job* job = store().job(jobId);
-        if (!job) return;
-        const QString before = job->customerRef;
-        const CombinedInvoice* invoice = store().combinedInvoiceOf(*job);
-        for (const QString& id : invoice ? invoice->jobIds : QStringList{jobId})
-            if (const Job* billed = store().job(id); billed && billed->customerRef == before)
-                store().editJob(id, [&](Job& job) { job.customerRef = text.trimmed(); });
-    };
-    return source;
+    return {textOf(jobId, &Job::customerRef).read, [jobId](const QString& text) { store().setCustomerRef(jobId, text); }};
 }
 
 View MoneyTab::build() {

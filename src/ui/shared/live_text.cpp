@@ -9,13 +9,15 @@ namespace ui {
 LiveText::LiveText(QWidget* page, Source source)
     : TextValue(source.read()), m_page(page), m_source(std::move(source)), m_stored(text()), m_shown(text()) {
     connect(this, &TextValue::changed, this, &LiveText::take);
-    connect(this, &TextValue::left, this, [this] {
-        if (m_source.isWhole && text() != m_shown && error().isEmpty()) write();
-        showStored();
-    });
+    connect(this, &TextValue::left, this, &LiveText::settle);
     store().onChange(this, [this] {
         if (!hasFocus()) showStored();
     });
+}
+
+void LiveText::settle() {
+    if (m_source.isWhole && text() != m_shown && error().isEmpty()) write();
+    showStored();
 }
 
 void LiveText::showStored() {

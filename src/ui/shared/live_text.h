@@ -23,6 +23,8 @@ public:
 
     /// Shows what is stored, also while somebody types.
     void showStored();
+    /// The cursor leaves, or somebody pressed Enter.
+    void settle();
 
 private:
     void take();

@@ -44,6 +44,7 @@ protected:
     View build() override {
         const AppSettings& settings = store().settings();
         const TextValues tax{{"tax", settings.taxLabel()}};
+        SettingText* const rate = valueOf(&AppSettings::taxRate, false, SettingText::When::whole);
         return settingsCard(
             tr("Region, currency and tax"),
             {
@@ -57,10 +58,11 @@ protected:
                 toggle(tr("Symbol before the amount"), &AppSettings::symbolBefore,
                        tr("e.g. {example}", {{"example", fmtMoney(1234.5)}})),
                 pairOf(Field{&m_taxName, tr("Tax name (VAT, GST, Sales tax…)")},
-                       Field{.value = valueOf(&AppSettings::taxRate, false, SettingText::When::whole),
+                       Field{.value = rate,
                              .label = tr("Standard rate %"),
                              .input = Input::Number,
-                             .help = tr("0 if you don't charge {tax}", tax)}),
+                             .help = tr("0 if you don't charge {tax}", tax),
+                             .onSubmit = [rate] { rate->settle(); }}),
                 Switch{tr("Prices include {tax}", tax), settings.pricesIncludeTax, [this](bool on) { switchPrices(on); },
                        settings.pricesIncludeTax
                            ? tr("You enter final prices; the report shows the {tax} contained in them.", tax)
