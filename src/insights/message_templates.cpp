@@ -68,19 +68,19 @@ const char* englishVariant(MessageKind kind, const Job& job) {
     if (!waits || !(job.byPost || job.isRefused())) return nullptr;
     if (!job.isRefused())
         return TL_TEXT(
-            "Hi {first_name}, your {device} is ready, and we send it back to you by post. Amount to pay: {balance}. Job "
-            "{job}.\n{business}");
+            "Hi {first_name}, your {device} is ready, and we send it back to you by post. Amount to pay: {balance}. Job {job}. "
+            "{payment_details}\n{business}");
     if (job.byPost)
         return TL_TEXT(
-            "Hi {first_name}, as you wished, we have not repaired your {device}, and we send it back to you by post. Amount to "
-            "pay: {balance}. Job {job}.\n{business}");
+            "Hi {first_name}, we have not repaired your {device}, and we send it back to you by post. Amount to pay: {balance}. "
+            "Job {job}. {payment_details}\n{business}");
     if (kind == MessageKind::collect)
         return TL_TEXT(
             "Hi {first_name}, a reminder that your {device} (job {job}) is still waiting to be collected. Please come by when it "
             "suits you.\n{business}");
     return TL_TEXT(
-        "Hi {first_name}, as you wished, we have not repaired your {device}. You can collect it now. Amount to pay: {balance}. "
-        "Please bring job number {job}.\n{business}");
+        "Hi {first_name}, we have not repaired your {device}. You can collect it now. Amount to pay: {balance}. Please bring job "
+        "number {job}.\n{business}");
 }
 
 QString subjectOf(MessageKind kind, const Job& job) {
@@ -141,6 +141,7 @@ QString paymentLink(const Subject& about) { return paymentLinkFor(about.settings
 /// Every way to pay that the shop has set up.
 QString paymentDetails(const Subject& about) {
     const AppSettings& settings = about.settings;
+    if (about.job.status >= JobStatus::ready && !isOwed(about.balance)) return {};
     QStringList ways;
     if (const QString link = paymentLink(about); !link.isEmpty()) ways += labelled(tr("Pay online"), link);
     if (const QString mobile = mobilePayText(settings); !mobile.isEmpty()) ways += mobile + '.';
@@ -282,6 +283,9 @@ QString fillMessage(const QString& text, const Job& job, const AppStore& store) 
     return tidied(withValues(withoutIdleSentences(about.device.isEmpty() ? namingDeviceOnce(text) : text, about), valueOf));
 }
 
+/// The post takes some days.
+static bool isUnderWay(const Job& job) { return job.shippedAt && daysBetween(*job.shippedAt, DateTime::now()) < 3; }
+
 bool suits(MessageKind kind, const Job& job, const AppStore& store) {
     switch (kind) {
         case MessageKind::received:
@@ -291,14 +295,14 @@ bool suits(MessageKind kind, const Job& job, const AppStore& store) {
         case MessageKind::ready:
             return job.status == JobStatus::ready;
         case MessageKind::collect:
-            return job.status == JobStatus::ready && !job.byPost;
+            return job.status == JobStatus::ready && (!job.byPost || isOwed(store.balance(job)));  // a parcel waits for its money
         case MessageKind::reminder:
             return store.isOverdue(job);
         case MessageKind::delay:
             return isOnTheGo(job) && job.promisedAt;
         case MessageKind::review:
             // Not of who had their money back, nor of a repair that was called off for a fee.
-            return job.status == JobStatus::collected && !job.isRefused() && !job.isWrittenOff() &&
+            return job.status == JobStatus::collected && !job.isRefused() && !job.isWrittenOff() && !isUnderWay(job) &&
                    (job.hasQuote() || job.lineItems.isEmpty());
         case MessageKind::custom:
             break;

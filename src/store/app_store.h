@@ -253,6 +253,7 @@ public:
     void takeJob(QString jobId);  ///< assigns it to who is working here
     void setPickup(QString jobId, std::optional<DateTime> at);
     void markByPost(QString jobId, const QString& returnAddress, const QString& inboundTracking);
+    void unmarkByPost(QString jobId);  ///< the customer comes for it, and pays no shipping
     bool deleteJob(QString jobId);            ///< false when the books need it
     QString defaultTechnicianNow() const;
     std::optional<DateTime> warrantyEnd(const Job& job) const;  ///< the last moment under warranty

@@ -224,6 +224,13 @@ void AppStore::markByPost(QString jobId, const QString& returnAddress, const QSt
     });
 }
 
+void AppStore::unmarkByPost(QString jobId) {
+    editJob(jobId, [](Job& job) {
+        job.byPost = false;
+        if (!job.linesFrozen()) erase_if(job.lineItems, [](const LineItem& line) { return line.isReturnShipping(); });
+    });
+}
+
 bool AppStore::deleteJob(QString jobId) {
     const Job* job = this->job(jobId);
     if (!job || job->keepForBooks()) return false;

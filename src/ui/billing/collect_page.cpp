@@ -380,7 +380,8 @@ Task<> CollectPage::finish() {
     m_busy = true;
     const double left = leftBy(bill);
     const QString change = changeToGive(bill);
-    const bool asksForReview = !isOwed(left) && !job->isRefused() && !store().settings().reviewUrl.trimmed().isEmpty();
+    const bool isPleased = !isOwed(left) && !job->isRefused() && !job->byPost;  // a parcel has yet to arrive
+    const bool asksForReview = isPleased && !store().settings().reviewUrl.trimmed().isEmpty();
     const QString jobId = m_jobId,
                   collected = job->byPost ? tr("Sent back by post") : tr("{number} collected", {{"number", job->number}});
     try {

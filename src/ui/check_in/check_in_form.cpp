@@ -131,7 +131,7 @@ void CheckInForm::dropCustomer() {
         deviceId.clear();
         newDevice = true;
         customerSearch.clear();
-        proposeAddress();
+        returnAddress.clear();  // the parcel would go to whoever was chosen before
     });
 }
 

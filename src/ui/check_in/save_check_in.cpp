@@ -13,6 +13,7 @@ Customer describedCustomer(const CheckInForm& form) {
     customer.name = form.custName.trimmed();
     customer.phone = form.custPhone.trimmed();
     customer.email = form.custEmail.trimmed();
+    if (form.byPost) customer.address = form.returnAddress.trimmed();
     return customer;
 }
 

@@ -5,6 +5,7 @@
 #include "ui/job/job_actions.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
+#include "ui/shared/customers_and_devices.h"
 #include "ui/shared/files.h"
 #include "ui/shared/pattern_pad.h"
 #include "ui/shared/signature_pad.h"
@@ -15,22 +16,8 @@ namespace {
 
 constexpr int tileSide = 104;
 
-View postPanel(const Job& job) {
-    const QString tracking = job.returnTracking.isEmpty() ? QString() : " · " + job.returnTracking;
-    const auto cameWith = [&] { return dim(::tr("Came with {tracking}", {{"tracking", job.inboundTracking}})); };
-    const auto sentBack = [&] {
-        return Text{::tr("Sent back {date}{tracking}", {{"date", fmtDate(*job.shippedAt)}, {"tracking", tracking}}), type::small,
-                    color::good};
-    };
-    const QString address = job.returnAddress.isEmpty() ? QStringLiteral("–") : job.returnAddress;
-    return Panel{Row{{Icon{"local_shipping", 24, color::dim},
-                      Column{{Text{::tr("Received by post"), type::label}, when(!job.inboundTracking.isEmpty(), cameWith),
-                              dim(::tr("Back to: {address}", {{"address", address}})), when(job.shippedAt.has_value(), sentBack)},
-                             2}
-                          .expand()},
-                     14,
-                     Cross::Start}};
-}
+/// A slip of the check-in can be put right for as long as it matters.
+bool isParcelDone(const Job& job) { return job.shippedAt ? !store().isUnpaid(job) : !::isOpen(job.status); }
 
 /// No code typed is none given. Who erases one to type another is still `wanted` to give a code.
 LiveText::Source unlockCodeOf(const QString& jobId, std::optional<UnlockKind>& wanted) {
@@ -50,6 +37,8 @@ CheckInTab::CheckInTab(QString jobId)
     : m_jobId(std::move(jobId)),
       m_accessories(this, textOf(m_jobId, &Job::accessories)),
       m_condition(this, textOf(m_jobId, &Job::condition)),
+      m_cameWith(this, textOf(m_jobId, &Job::inboundTracking)),
+      m_sentWith(this, textOf(m_jobId, &Job::returnTracking)),
       m_code(this, unlockCodeOf(m_jobId, m_wanted)) {
     m_code.takesScans = false;
 }
@@ -62,15 +51,47 @@ View CheckInTab::build() {
                                             tr("QR label ({size}). Scan it on the Jobs screen to open this job.",
                                                {{"size", label(store().settings().labelSize)}}))},
                               12};
-    const Views left{handedIn(), photos(*job)}, right{unlocking(*job), signature(*job), paper};
+    const Views left{handedIn(*job), photos(*job)}, right{unlocking(*job), signature(*job), paper};
     const auto panels = [&]() -> View {
         if (!isWide(this)) return Views{View(left), View(right)};
         return Row{{Column{left, 16}.expand(), Column{right, 16}.expand()}, 16, Cross::Start};
     };
-    return Scroll{Column{{when(job->byPost, [&] { return postPanel(*job); }), panels()}, 16}.pad(pagePadding(this).left())};
+    return Scroll{Column{{when(job->byPost, [&] { return parcel(*job); }), panels()}, 16}.pad(pagePadding(this).left())};
 }
 
-View CheckInTab::handedIn() {
+View CheckInTab::parcel(const Job& job) {
+    const bool isDone = isParcelDone(job);
+    const QString known = job.addressToReturn(store().customer(job.customerId));
+    const View address = dim(tr("Back to: {address}", {{"address", known.isEmpty() ? QStringLiteral("–") : known}}));
+    const auto edit = [this] {
+        return IconButton{"edit", tr("Send it back to"), [this] { return changeReturnAddress(this, m_jobId); }, color::dim};
+    };
+    const auto cameWith = [&] {
+        if (isDone) return View(dim(tr("Came with {tracking}", {{"tracking", job.inboundTracking}})));
+        return View(Field{.value = &m_cameWith, .label = tr("Tracking number it came with (optional)")});
+    };
+    const auto sentBack = [&] {
+        const QString date = tr("Sent back {date}{tracking}", {{"date", fmtDate(*job.shippedAt)}, {"tracking", QString()}});
+        return Column{{Text{date, type::small, color::good}, Field{.value = &m_sentWith, .label = tr("Tracking number")}}, 10};
+    };
+    return Panel{
+        Row{{Icon{"local_shipping", 24, color::dim},
+             Column{{Text{tr("Received by post"), type::label}, Row{{View(address).expand(), when(!isDone, edit)}},
+                     when(!isDone || !job.inboundTracking.isEmpty(), cameWith), when(job.shippedAt.has_value(), sentBack)},
+                    8}
+                 .expand()},
+            14,
+            Cross::Start}};
+}
+
+View CheckInTab::handedIn(const Job& job) {
+    const auto setByPost = [id = m_jobId, address = job.returnAddress, tracking = job.inboundTracking](bool on) {
+        on ? store().markByPost(id, address, tracking) : store().unmarkByPost(id);
+    };
+    const auto byPost = [&] {
+        return Switch{tr("Received by post"), job.byPost, setByPost,
+                      tr("Mail-in repair: it goes back by post instead of being collected.")};
+    };
     return Panel{Column{{SectionTitle{tr("Handed in")}.pad(0, 0, 0, -6),
                          Field{.value = &m_accessories,
                                .label = tr("Left with the device"),
@@ -80,7 +101,8 @@ View CheckInTab::handedIn() {
                                .label = tr("Condition at check-in"),
                                .hint = tr("Scratches, dents, cracked glass, missing screws, liquid marks…"),
                                .lines = 2,
-                               .maxLines = 3}},
+                               .maxLines = 3},
+                         when(!isParcelDone(job), byPost)},
                         12}};
 }
 

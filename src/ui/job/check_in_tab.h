@@ -13,7 +13,8 @@ protected:
     View build() override;
 
 private:
-    View handedIn();
+    View parcel(const Job& job);
+    View handedIn(const Job& job);
     View photos(const Job& job);
     View signature(const Job& job);
     View unlocking(const Job& job);
@@ -28,7 +29,7 @@ private:
     UnlockKind shownKind(const Job& job) const;
 
     const QString m_jobId;
-    LiveText m_accessories, m_condition, m_code;
+    LiveText m_accessories, m_condition, m_cameWith, m_sentWith, m_code;
     std::optional<QStringList> m_newTerms;  ///< ticked since the customer signed
     std::optional<UnlockKind> m_wanted;     ///< a way to unlock the device for which nothing was given yet
 };

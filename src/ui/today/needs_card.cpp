@@ -1,3 +1,4 @@
+#include "insights/message_templates.h"
 #include "ui/pages.h"
 #include "ui/shared/tinted.h"
 #include "ui/today/cards.h"
@@ -35,9 +36,13 @@ Views buttonsFor(const Need& need, QWidget* page) {
     switch (need.kind) {
         case NeedKind::late:
             return {callButton(page, need.job->customerId), message(TL_TEXT("Message"), MessageKind::delay)};
-        case NeedKind::readyLong:
-            if (!need.job->byPost) return {message(TL_TEXT("Remind"), MessageKind::collect)};
-            return {OutlinedButton{::tr("Send back"), [page, id] { return showCollectPage(page, id); }}};
+        case NeedKind::readyLong: {
+            Views ways;
+            if (suits(MessageKind::collect, *need.job, store())) ways.push_back(message(TL_TEXT("Remind"), MessageKind::collect));
+            if (need.job->byPost)
+                ways.push_back(OutlinedButton{::tr("Send back"), [page, id] { return showCollectPage(page, id); }});
+            return ways;
+        }
         case NeedKind::quoteExpired:
             return {OutlinedButton{::tr("Send quote again"), [page, id] { return sendQuoteFlow(page, id); }}};
         case NeedKind::owedBack:

@@ -1,3 +1,4 @@
+#include "insights/message_templates.h"
 #include "models/format.h"
 #include "models/money.h"
 #include "ui/pages.h"
@@ -61,7 +62,7 @@ QColor colorOf(ReadyTone tone) {
 /// The one thing that moves the job on.
 View nextStep(const ReadyTile& tile, QWidget* page) {
     const QString id = tile.job->id;
-    if (tile.tone == ReadyTone::long_ && !tile.job->byPost)
+    if (tile.tone == ReadyTone::long_ && suits(MessageKind::collect, *tile.job, store()))
         return OutlinedButton{::tr("Remind"), [page, id] { return showMessageDialog(page, id, MessageKind::collect); }}.fill();
     return OutlinedButton{tile.job->byPost ? ::tr("Send back") : ::tr("Collect"),
                           [page, id] { return showCollectPage(page, id); }}

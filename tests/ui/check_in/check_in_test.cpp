@@ -648,6 +648,7 @@ TEST_F(CheckInTest, aParcelGoesBackToWhoeverIsChosenLast) {
     keys("Anna");
     drive::press(counter, Qt::Key_Return);
     click("Received by post");
+    type("Send it back to", "c/o Anna's office");
     click("Change");
     keys("Bo");
     drive::press(counter, Qt::Key_Return);
@@ -656,6 +657,18 @@ TEST_F(CheckInTest, aParcelGoesBackToWhoeverIsChosenLast) {
     const Job* job = finished();
     ASSERT_TRUE(job);
     EXPECT_EQ(job->returnAddress, "Bo's street 1");
+}
+
+TEST_F(CheckInTest, theParcelTellsWhereANewCustomerLives) {
+    open();
+    describe("Cleo", "Pixel");
+    click("Received by post");
+    type("Send it back to", "Mill Lane 4, 4000 Roskilde");
+    click("Save without signature");
+    const Job* job = finished();
+    ASSERT_TRUE(job);
+    EXPECT_EQ(store->customer(job->customerId)->address, "Mill Lane 4, 4000 Roskilde")
+        << "for the quote, the invoice and the next device";
 }
 
 TEST_F(CheckInTest, theLabelIsPrintedEvenIfTheReceiptFails) {

@@ -151,6 +151,29 @@ TEST_F(JobPages, theDayPromisedIsSetAndCleared) {
 
 // ---- check-in ----------------------------------------------------------------------------------------
 
+TEST_F(JobPages, aParcelIsPutRightUntilItIsPaidAndGone) {
+    store->updateSettings([](AppSettings& s) { s.returnShippingFee = 60; });
+    open(JobTab::checkIn);
+    click("Received by post");
+    type("Tracking number it came with (optional)", "PN 7");
+    click("Send it back to");
+    type("Address", "c/o Berg");
+    click("Save");
+    EXPECT_EQ(job().lineItems.size(), 1);
+    click("Received by post");
+    EXPECT_FALSE(job().byPost);
+    EXPECT_TRUE(job().lineItems.isEmpty()) << "who comes for it pays no shipping";
+    click("Received by post");
+    EXPECT_EQ(job().returnAddress + ", " + job().inboundTracking, "c/o Berg, PN 7");
+
+    store->setStatus(id, JobStatus::ready);
+    store->shipBack(id, paying(store->balance(job()), "Card"), {}, 0);
+    drive::settle();
+    EXPECT_FALSE(drive::find(*page, "Send it back to"));
+    type("Tracking number", "DK 9");  // which the post office tells later
+    EXPECT_EQ(job().returnTracking, "DK 9");
+}
+
 TEST_F(JobPages, noPatternIsKeptOfADeviceThatWasHandedOverWhileItWasDrawn) {
     open(JobTab::checkIn);
     drawPattern(*page);
