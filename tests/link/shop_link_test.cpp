@@ -824,6 +824,21 @@ TEST(ShopLinkTest, DocumentsGetTheirNumbersOnceTheDiskLets) {
     EXPECT_TRUE(becomes([&] { return !AppStore::isTempNumber(pc->job(job)->number); }));
 }
 
+TEST(ShopLinkTest, AMemberSellsAlsoWhereItsDiskTakesNothing) {
+    LinkedPc main, member;
+    pair(main, member);
+    main.stop();
+    EXPECT_TRUE(becomes([&] { return !member->canUseMain(); }));
+    QDir folder(member.path);
+    ASSERT_TRUE(folder.rename("shop_link.json", "aside") && folder.mkpath("shop_link.json/full"));
+    const Sale sale = member->createSale({{.description = "Cable", .qty = 1, .unitPrice = 5}}, "Cash");
+    EXPECT_TRUE(AppStore::isTempNumber(sale.number));
+    QDir(folder.filePath("shop_link.json")).removeRecursively();
+    folder.rename("aside", "shop_link.json");
+    main.start();
+    EXPECT_TRUE(becomes([&] { return main->sales().size() == 1 && !AppStore::isTempNumber(main->sales().at(0).number); }));
+}
+
 TEST(ShopLinkTest, WhatAMemberSentIsNoLongerToldAsUnsavedOnceItIsSaved) {
     LinkedPc main, member;
     pair(main, member);
