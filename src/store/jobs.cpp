@@ -159,7 +159,7 @@ void AppStore::setStatus(QString jobId, JobStatus status) {
 }
 
 void AppStore::moveOn(Job& job, JobStatus status) {
-    const double price = isPriceKnown(job) ? job.total(settings()) : 0;
+    const double price = isPriceKnown(job) || job.status == JobStatus::cancelled ? job.total(settings()) : 0;
     // What is built in stays out, as when the job is deleted.
     job.stockReturned = status == JobStatus::cancelled && job.status < JobStatus::ready;
     if (job.status == JobStatus::collected) {  // it went to somebody else, who signed for it

@@ -175,6 +175,13 @@ TEST_F(StoreJobs, NoWayRoundTakesMoneyOrPartsWithoutALine) {
     store->setStatus(paidInCash, JobStatus::ready);
     EXPECT_THAT(notes(paidInCash), testing::Contains("Status changed to Diagnosis · 200,00 €"));
 
+    const QString reopened = newJob();
+    store->addLine(reopened, display);
+    store->setStatus(reopened, JobStatus::ready);
+    store->setStatus(reopened, JobStatus::cancelled);
+    store->setStatus(reopened, JobStatus::diagnosing);
+    EXPECT_EQ(notes(reopened).last(), "Status changed to Diagnosis · 200,00 €");
+
     const QString forNothing = newJob();
     store->setStatus(forNothing, JobStatus::collected);
     store->addLine(forNothing, {.description = "Warranty", .qty = 1, .unitPrice = -200});
