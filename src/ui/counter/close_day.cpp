@@ -93,11 +93,21 @@ View CloseDayDialog::day() {
         return Text{tr("Already closed at {time}. Closing again adds a new day report.", {{"time", fmtTime(closed->at)}}),
                     type::small, color::warn};
     };
+    const auto withCash = [](const QString& what, double cash) { return what + " (" + fmtMoney(cash) + ')'; };
     QStringList uncounted;
-    for (const auto& [day, cash] : m_uncounted)
-        if (!sameDay(day, m_day)) uncounted.prepend(fmtDate(day) + " (" + fmtMoney(cash) + ')');
+    int more = 0;
+    double moreCash = 0;
+    for (auto day = m_uncounted.rbegin(); day != m_uncounted.rend(); ++day) {
+        if (sameDay(day->first, m_day)) continue;
+        if (uncounted.size() < mostNamed) {
+            uncounted << withCash(fmtDate(day->first), day->second);
+        } else {
+            ++more;
+            moreCash += day->second;
+        }
+    }
+    if (more > 0) uncounted << withCash(trn(more, "1 more", "{n} more"), moreCash);
     const auto others = [&] {
-        if (uncounted.size() > mostNamed) uncounted = uncounted.mid(0, mostNamed) << QStringLiteral("…");
         return Text{tr("Days not closed, cash not counted: {days}", {{"days", uncounted.join(", ")}}), type::small, color::warn};
     };
     const QStringList apart = shopLink() ? shopLink()->view().apart : QStringList();

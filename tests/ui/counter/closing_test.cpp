@@ -102,6 +102,15 @@ TEST_F(Closing, namesTheCashOfADayThatNobodyClosed) {
     open();
     click("Close the day");
     EXPECT_TRUE(shows("Days not closed, cash not counted: 01.07.2025 (200,00 kr.)"));
+    for (int day = 2; day <= 6; ++day) {
+        payment.id = newId();
+        payment.at = DateTime::local(2025, 7, day, 12);
+        payment.amount = 10 * day;
+        store->addPayment(job, payment);
+    }
+    drive::settle();
+    EXPECT_TRUE(shows("Days not closed, cash not counted: 06.07.2025 (60,00 kr.), 05.07.2025 (50,00 kr.), 04.07.2025 (40,00 kr.), "
+                      "03.07.2025 (30,00 kr.), 2 more (220,00 kr.)"));
     drive::pictures(window, "close_day_uncounted");
 }
 
