@@ -173,6 +173,22 @@ TEST_F(RecordDialogs, aDeviceIsRegisteredForAnyCustomer) {
     EXPECT_EQ(savedDevice().type, DeviceType::phone) << "the last one was a laptop";
 }
 
+TEST_F(RecordDialogs, aCorrectedTypeBringsItsSystemAndChecklist) {
+    // Checked in after an iPhone, as what the catalogue lacks.
+    store->upsertDevice({.id = "coffee", .customerId = "anna", .type = DeviceType::phone, .brand = "DeLonghi", .model = "Magnifica", .os = DeviceOs::android});
+    store->upsertDevice({.id = "linux", .customerId = "anna", .type = DeviceType::laptop, .model = "Book 1", .os = DeviceOs::linux_});
+    const QString job = store->createJob("anna", "coffee", "Leaks").id;
+    start(showDeviceDialog(&desk, "coffee"));
+    click("Other");
+    click("Save");
+    EXPECT_EQ(store->device("coffee")->os, DeviceOs::other);
+    EXPECT_EQ(store->job(job)->checks.size(), 6);
+    start(showDeviceDialog(&desk, "linux"));
+    click("Desktop / all-in-one");
+    click("Save");
+    EXPECT_EQ(store->device("linux")->os, DeviceOs::linux_) << "which somebody chose";
+}
+
 TEST_F(RecordDialogs, whoGetsADeviceGetsNotItsJobs) {
     store->upsertCustomer({.id = "bo", .name = "Bo Lund"});
     store->upsertDevice({.id = "phone", .customerId = "anna", .brand = "Sony"});
