@@ -43,7 +43,8 @@ void BoardPage::keyPressEvent(QKeyEvent* event) {
 
 // ---- the picture -------------------------------------------------------------------------------
 
-/// The last reading of each net on this board, coloured by what boards that work show; or those boards' values.
+/// The last reading of each net on this board, coloured by what boards that work show; or those boards' values, except where
+/// this board is bad.
 void BoardPage::refreshScene() {
     BoardScene scene{.map = m_map,
                      .net = m_net,
@@ -65,23 +66,36 @@ void BoardPage::refreshScene() {
                 scene.marks.insert(net, {color::good, withUnit(good.kind, good.good.median)});
     m_measured.clear();
     if (const Job* job = this->job()) {
-        const auto goodOnes = scene.marks;
+        QHash<int, const BoardReading*> last;
         scene.notes = job->boardNotes;
         for (const BoardReading& reading : job->readings) {
             const int net = netOf(reading.net);
             if (net < 0) continue;
             m_measured[{net, reading.kind}] = reading;
-            if (!goodOnes.contains(net)) scene.marks.insert(net, {judged(reading), reading.display()});
+            last[net] = &reading;
         }
+        for (const auto& [net, reading] : last.asKeyValueRange())
+            if (!scene.marks.contains(net) || isBad(*reading)) scene.marks.insert(net, {judged(*reading), reading->display()});
     }
     m_painter = std::make_shared<const LensPainter>([scene = std::move(scene)](const BoardLens& lens, QSize size, double ratio) {
         return paintBoard(scene, lens, size, ratio);
     });
 }
 
-/// The colour of a reading beside what boards that work show there. On the board one is seen that nothing tells about, too.
-QColor BoardPage::judged(const BoardReading& reading) const {
-    const ReadingState state = readingState(reading.value, medianAt(m_good, reading.net, reading.kind), reading.kind);
+/// A reading beside what boards that work show there. Many type "pp_vdd" for the board's PP_VDD.
+ReadingState BoardPage::stateOf(const BoardReading& reading) {
+    const int net = netOf(reading.net);
+    return readingState(reading.value, medianAt(m_good, net < 0 ? reading.net : m_board.nets[net], reading.kind), reading.kind);
+}
+
+bool BoardPage::isBad(const BoardReading& reading) {
+    const ReadingState state = stateOf(reading);
+    return state == ReadingState::attention || state == ReadingState::problem;
+}
+
+/// On the board one is seen that nothing tells about, too.
+QColor BoardPage::judged(const BoardReading& reading) {
+    const ReadingState state = stateOf(reading);
     return state == ReadingState::notChecked ? color::accentSoft : readingColor(state);
 }
 

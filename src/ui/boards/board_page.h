@@ -41,7 +41,9 @@ private:
         const auto found = m_measured.find({net, kind});
         return found == m_measured.end() ? nullptr : &found->second;
     }
-    QColor judged(const BoardReading& reading) const;
+    ReadingState stateOf(const BoardReading& reading);
+    bool isBad(const BoardReading& reading);
+    QColor judged(const BoardReading& reading);
     View toolbar();
     View schematicTools(Action toggle);
     View panel();

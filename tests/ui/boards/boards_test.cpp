@@ -72,6 +72,15 @@ TEST_F(BoardsTest, aRailIsFollowedAndComparedWithAGoodBoard) {
     QWidget* board = drive::find(desk, "Board");
     const QPoint pad =
         BoardLens::fitting({0, 0, 2000, 1200}, board->size()).toView(board->size()).map(QPointF(1700, 250)).toPoint();
+    const auto colorThere = [&] {
+        drive::finishWork();
+        return board->grab().toImage().pixelColor(pad).name().toStdString();
+    };
+    const std::string bad = colorThere();
+    click("Good values");
+    EXPECT_EQ(colorThere(), bad) << "a dead rail stays red";
+    drive::grab(desk, "board_good_values");
+    click("Good values");
     for (int click = 0; click < 2; ++click) {
         QTest::mouseClick(board, Qt::LeftButton, {}, pad);
         drive::settle();
