@@ -536,6 +536,23 @@ TEST(HastyHand, pressesAtOnceWhatItWaitedFor) {
     }
 }
 
+TEST(HastyHand, pressesNoButtonThatItJustTurned) {
+    struct Clock : Screen {
+        bool isIn = false;
+        View build() override {
+            return Column{{Button{"Before", [] {}}, Button{isIn ? "Clock out" : "Clock in", [this] { isIn = !isIn, rebuild(); }}}};
+        }
+    } screen;
+    drive::show(screen, {600, 500});
+    drive::find(screen, "Before")->setFocus();
+    clickFast(screen, "Clock in", 1);
+    QTest::qWait(400);
+    QTest::keyClick(screen.windowHandle(), Qt::Key_Return);
+    drive::settle();
+    EXPECT_TRUE(screen.isIn);
+    EXPECT_EQ(nextTabStop(&screen, screen.focusWidget(), true)->accessibleName(), "Clock out");
+}
+
 TEST(HastyHand, pressesNothingThatCameWhileTheProgramHung) {
     struct Slow : Screen {
         bool isOpen = false;

@@ -11,7 +11,9 @@ namespace {
 
 class AppointmentDialog : public ShopScreen {
 public:
-    AppointmentDialog(Appointment visit, bool isNew) : m_isNew(isNew), m_shown(std::move(visit)), m_visit(m_shown) {}
+    AppointmentDialog(Appointment visit, bool isNew) : m_isNew(isNew), m_shown(std::move(visit)), m_visit(m_shown) {
+        connect(&m_reason[&Appointment::reason], &TextValue::changed, this, &Screen::rebuild);
+    }
 
 protected:
     View build() override;
@@ -38,6 +40,7 @@ private:
 
 View AppointmentDialog::build() {
     const Customer* customer = store().customer(m_shown.customerId);
+    const bool isUntouched = m_isNew && !isEdited() && m_reason[&Appointment::reason].isBlank();  // an Enter books no visit
     return DialogFrame{
         m_isNew ? tr("Book an appointment") : tr("Change the appointment"),
         Column{{
@@ -51,7 +54,8 @@ View AppointmentDialog::build() {
                    Field{.value = &m_reason[&Appointment::reason], .label = tr("Reason")},
                },
                14},
-        {TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Save"), [this] { save(); }}}};
+        {TextButton{tr("Cancel"), [this] { close(); }},
+         Button{.label = tr("Save"), .onClick = [this] { save(); }, .onlyItself = isUntouched}}};
 }
 
 Picker<int> AppointmentDialog::lengthPicker() {

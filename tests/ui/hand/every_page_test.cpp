@@ -35,6 +35,7 @@ protected:
         loadDemoData(*store);
         window = std::make_unique<Root>();
         drive::show(*window);
+        store->onChange(window.get(), [this] { ++changes; });
     }
     ~EveryPage() override {
         Navigator::of(window.get()).closeAll();
@@ -54,6 +55,7 @@ protected:
         writeShopData(json, data);
         return json.take();
     }
+    using Pages = std::vector<std::pair<std::string, std::function<void()>>>;
     std::vector<std::pair<const char*, std::function<void()>>> openers();
     /// Goes to a page of the shell and presses what leads on from there.
     void press(Destination page, const QStringList& names);
@@ -61,8 +63,21 @@ protected:
     void sweep(const QString& page);
     void scanWith(FieldWidget* cursor, const QString& page);
 
+    /// A control, and what was there before the click.
+    struct Clicked {
+        std::string told;
+        QString name;
+        QPoint place;
+        QPointer<QWidget> top, control;
+        int changes;
+    };
+    void clickAll(const Pages& pages, const std::function<bool(const Clicked&)>& then);
+    void click(QPoint place);
+    void finish();
+
     std::unique_ptr<Root> window;
     QPointer<Screen> asker;  // around what was pressed last
+    int changes = 0;
 };
 
 void EveryPage::press(Destination page, const QStringList& names) {
@@ -226,22 +241,14 @@ TEST_F(EveryPage, keepsWhatIsTypedAndWhoWaitsForItWhileTheWindowChangesItsSize) 
     }
 }
 
-/// Clicks each control, and half a second later the same place again, as people do who double-click by habit or think that
-/// nothing happened. What else lies there by then is meant by neither.
-TEST_F(EveryPage, takesNoSecondClickForWhatTheFirstBrought) {
+/// Clicks each control of these pages that wasn't clicked yet, and tells what it was. Each time the page is opened anew in a
+/// shop that is as it was, unless `then` tells that all is still as the click met it.
+void EveryPage::clickAll(const Pages& pages, const std::function<bool(const Clicked&)>& then) {
     const Nobody nobody;
     const TestCameras cameras;
     const Chooser chooser;
     window->resize(1024, 768);
     const ShopData shop(store->data());
-    int changes = 0;
-    store->onChange(window.get(), [&] { ++changes; });
-    const auto click = [&](QPoint place) {
-        QTest::mouseClick(window->windowHandle(), Qt::LeftButton, {}, place);
-        workers()->waitForDone();
-        drive::settle();
-        if (QWidget* preview = QApplication::activeModalWidget()) preview->close();
-    };
     const auto controls = [&] {  // by name and place
         std::map<std::pair<QString, int>, QPoint> found;
         for (const Control* control : allIn<Control>(Navigator::of(window.get()).top())) {
@@ -251,14 +258,7 @@ TEST_F(EveryPage, takesNoSecondClickForWhatTheFirstBrought) {
         }
         return found;
     };
-
-    std::vector<std::pair<std::string, std::function<void()>>> pages;
-    for (const Destination page : {Destination::today, Destination::jobs, Destination::counter, Destination::purchases})
-        pages.emplace_back("destination " + std::to_string(int(page)), [page] { shellGoTo().set(page); });
-    for (const auto& page : openers())
-        if (page.first != std::string("days of a report")) pages.emplace_back(page);  // it remembers what was chosen
     std::set<std::pair<QString, int>> tried;
-    int answered = 0;
     for (const auto& [page, open] : pages) {
         const auto begin = [&] {
             Navigator::of(window.get()).closeAll();
@@ -272,25 +272,111 @@ TEST_F(EveryPage, takesNoSecondClickForWhatTheFirstBrought) {
         begin();
         for (const auto& [control, place] : controls()) {
             if (!tried.insert(control).second) continue;
-            const QPointer<QWidget> top = &Navigator::of(window.get()).top();
-            const QPointer<QWidget> pressed = around<Control>(window->childAt(place));
-            const int before = changes;
+            Clicked clicked{page + ": \"" + control.first.toStdString() + '"', control.first, place,
+                            &Navigator::of(window.get()).top(), around<Control>(window->childAt(place)), changes};
             drive::look();
             click(place);
-            const QWidget* there = around<Control>(window->childAt(place));
-            const QString now = there ? there->accessibleName() : QString();
-            const bool isSame = pressed && there == pressed && now == control.first;
-            if (!isSame) {
-                const int then = changes;
-                click(place);
-                ++answered;
-                EXPECT_EQ(changes, then) << page << ": \"" << control.first.toStdString() << "\", then \"" << now.toStdString()
-                                         << '"';
-            }
-            if (changes != before || !isSame || top != &Navigator::of(window.get()).top()) begin();
+            if (!then(clicked)) begin();
         }
     }
+}
+
+void EveryPage::click(QPoint place) {
+    QTest::mouseClick(window->windowHandle(), Qt::LeftButton, {}, place);
+    finish();
+}
+
+void EveryPage::finish() {
+    workers()->waitForDone();
+    drive::settle();
+    if (QWidget* preview = QApplication::activeModalWidget()) preview->close();
+    if (!window->isActiveWindow()) window->activateWindow(), drive::settle();
+}
+
+/// Clicks again half a second later at the same place, as people do who double-click by habit or think that nothing
+/// happened. What else lies there by then is meant by neither.
+TEST_F(EveryPage, takesNoSecondClickForWhatTheFirstBrought) {
+    Pages pages;
+    for (const Destination page : {Destination::today, Destination::jobs, Destination::counter, Destination::purchases})
+        pages.emplace_back("destination " + std::to_string(int(page)), [page] { shellGoTo().set(page); });
+    for (const auto& page : openers())
+        if (page.first != std::string("days of a report")) pages.emplace_back(page);  // it remembers what was chosen
+    int answered = 0;
+    clickAll(pages, [&](const Clicked& clicked) {
+        const QWidget* there = around<Control>(window->childAt(clicked.place));
+        const QString now = there ? there->accessibleName() : QString();
+        const bool isSame = clicked.control && there == clicked.control && now == clicked.name;
+        if (!isSame) {
+            const int before = changes;
+            click(clicked.place);
+            ++answered;
+            EXPECT_EQ(changes, before) << clicked.told << ", then \"" << now.toStdString() << '"';
+        }
+        return changes == clicked.changes && isSame && clicked.top == &Navigator::of(window.get()).top();
+    });
     EXPECT_GT(answered, 100);
+}
+
+/// People press Enter by habit, and at the bench a pedal is one. These four are presses of their own, a second apart.
+TEST_F(EveryPage, takesFourEntersForNothingThatNobodyMeant) {
+    struct Done {
+        std::string onPage;   // where the focus was
+        int answers = 0;      // to dialogs
+    };
+    quint64 time = 2'000'000'000'000;
+    const auto enters = [&] {
+        Done done;
+        for (int press = 0; press < 4; ++press) {
+            const int before = changes;
+            const QWidget* focus = window->focusWidget();
+            const auto* text = focus ? dynamic_cast<const FieldWidget*>(focus->parentWidget()) : nullptr;
+            const std::string name = focus ? focus->accessibleName().toStdString() : "";
+            const bool isDialog = around<DialogWidget>(focus), isText = text && text->takesLines();
+            drive::pressAt(time += 1000, *window, Qt::Key_Return, "\r");
+            finish();
+            if (changes == before || isText) continue;
+            isDialog ? void(++done.answers) : void(done.onPage += "Enter at \"" + name + "\" ");
+        }
+        return done;
+    };
+    Pages pages;
+    for (const auto& page : openers())
+        if (page.first != std::string("days of a report")) pages.emplace_back(page);
+    for (int page = 0; page <= int(Destination::schematics); ++page)
+        if (Destination(page) != Destination::settings)
+            pages.emplace_back("destination " + std::to_string(page), [page] { shellGoTo().set(Destination(page)); });
+    for (const JobStatus status : valuesOf<JobStatus>()) {
+        const auto job = std::ranges::find(store->jobs(), status, &Job::status);
+        if (job == store->jobs().end()) continue;
+        const std::string name = nameOf(status).toStdString();
+        for (int tab = 0; tab <= int(JobTab::money); ++tab)
+            pages.emplace_back(name + ", tab " + std::to_string(tab),
+                               [this, id = job->id, tab] { openJob(window.get(), id, JobTab(tab)); });
+        pages.emplace_back(name + ", scanned", [this, code = job->number] { drive::scan(*window, code); });
+        pages.emplace_back(name + ", found", [this, code = job->number] {
+            showGlobalSearch(window.get());
+            drive::settle();
+            QTest::keyClicks(window->focusWidget(), code);
+            drive::settle();
+            drive::press(*window, Qt::Key_Return);
+        });
+    }
+    for (const auto& [page, open] : pages) {
+        Navigator::of(window.get()).closeAll();
+        open();
+        drive::settle();
+        const Done done = enters();
+        const bool asks = page == "customer" || page == "pickup";  // for what it shows already
+        EXPECT_EQ(done.onPage, "") << page;
+        EXPECT_EQ(done.answers, asks) << page;
+    }
+    clickAll(pages, [&](const Clicked& clicked) {
+        const Done done = enters();
+        const bool paid = clicked.told.starts_with("hand-over");  // the way to pay was chosen
+        if (!paid) EXPECT_EQ(done.onPage, "") << clicked.told;
+        EXPECT_LE(done.answers, clicked.name.startsWith("Float") ? 2 : 1) << clicked.told;  // within another dialog
+        return false;
+    });
 }
 
 }  // namespace
