@@ -74,7 +74,10 @@ private:
 CheckInPage::CheckInPage(const QString& customerId, const QString& deviceId, const QString& appointmentId)
     : m_form(customerId, deviceId, appointmentId) {
     const bool isContinued = m_draft.restore();
-    connect(&m_form, &CheckInForm::wantsFocusIn, this, &Screen::focusIn);
+    connect(&m_form, &CheckInForm::wantsFocusIn, this, [this](const QString& section) {
+        if (section != foundCustomersKey) return focusIn(section);
+        Navigator::of(this).moveFocus(true);  // an arrow in the search means the first row itself
+    });
     connect(&m_form, &CheckInForm::changed, this, [this] {
         rebuild();
         m_draft.saveSoon();

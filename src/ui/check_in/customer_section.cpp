@@ -27,8 +27,8 @@ View customerSearch(CheckInForm& form) {
                                  .icon = "search",
                                  .onSubmit = [&form] { submitSearch(form); },
                                  .autofocus = true},
-                           {{Qt::Key_Down, [&form] { emit form.wantsFocusIn("found"); }}}},
-                      Column{each(form.customers.find(typed), match), 2}.key("found"),
+                           {{Qt::Key_Down, [&form] { emit form.wantsFocusIn(foundCustomersKey); }}}},
+                      Column{each(form.customers.find(typed), match), 2}.key(foundCustomersKey),
                       TextButton{typed.isEmpty() ? tr("New customer") : tr("New customer: {name}", {{"name", typed}}),
                                  [&form] { form.startNewCustomer(); }, "person_add"},
                   }}

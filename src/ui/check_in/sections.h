@@ -7,6 +7,7 @@ namespace ui {
 // By these the page finds a panel to scroll to.
 inline const QString customerSectionKey = QStringLiteral("customer");
 inline const QString deviceSectionKey = QStringLiteral("device");
+inline const QString foundCustomersKey = QStringLiteral("found");
 
 struct Section {
     int number;
