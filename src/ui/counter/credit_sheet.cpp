@@ -111,7 +111,7 @@ QString CreditSheet::missing(CreditDraft::Obstacle obstacle) const {
 /// What becomes of the job's lines; or how a price is put right that was too low, as no amount can.
 QString CreditSheet::nextStep(const Creditable& document, const CreditDraft& draft) const {
     if (m_mode == Mode::amount && isPriceWrong())
-        return isJob() ? tr("Charged too little? Credit the whole invoice, correct the price and issue the invoice again.")
+        return isJob() ? tr("Charged too little? Credit all of it, correct the price and bill the job again.")
                        : tr("Charged too little? Credit the whole sale and ring it up again.");
     if (!isJob() || isOwed(document.amount - draft.total)) return {};
     QStringList leaving;

@@ -91,7 +91,7 @@ View CombinedInvoiceDialog::row(const Job& job) {
         on ? void(m_chosen.insert(id, number)) : void(m_chosen.remove(id));
         rebuild();
     };
-    return CheckBox{job.number + " · " + (device ? device->title() : QString()), m_chosen.contains(job.id), tick,
+    return CheckBox{joined({job.number, device ? device->title() : QString()}), m_chosen.contains(job.id), tick,
                     joined({label(job.status), isCredited(job) ? tr("Credited") : QString(), job.repairTitle, fmtMoney(grossOf(job))})}
         .key(job.id);
 }
