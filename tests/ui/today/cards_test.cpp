@@ -53,6 +53,21 @@ TEST_F(TodayTest, aQuoteIsAnsweredFromTheWaitingCard) {
     EXPECT_TRUE(shows("1 more in Jobs"));
 }
 
+TEST_F(TodayTest, whoOwesForAParcelIsRemindedOfIt) {
+    const QString id = add(
+        JobStatus::ready,
+        [](Job& job) {
+            job.byPost = true;
+            job.readyAt = DateTime::now().dayAfter(-40);
+        },
+        true, 120);
+    show({1280, 1600});
+    EXPECT_TRUE(shows("Remind") && shows("Send back"));
+    store->addPayment(id, paying(store->balance(*store->job(id)), "Card"));
+    drive::settle();
+    EXPECT_TRUE(!shows("Remind") && shows("Send back"));
+}
+
 TEST_F(TodayTest, whatWasSpentTwiceNeedsSomebody) {
     store->addCustomers({{.id = "dora", .name = "Dora", .credit = -25}});
     const QString paid = add(JobStatus::ready);
