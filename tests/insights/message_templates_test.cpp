@@ -85,13 +85,16 @@ TEST_F(MessageTemplates, SendNobodyToAPhoneOrPageThatTheShopLacks) {
     for (const Language& language : appLanguages()) {
         L10n::ensure(language.code);
         const L10n::Scope scope(language.code);
-        const QString without = fillMessage(defaultTemplate(MessageKind::quote), job, *store);
-        store->updateSettings([](AppSettings& settings) { settings.phone = "20304050"; });
-        const QString with = fillMessage(defaultTemplate(MessageKind::quote), job, *store);
-        store->updateSettings([](AppSettings& settings) { settings.phone.clear(); });
-        EXPECT_EQ(with.count(". "), without.count(". ") + 1) << without.toStdString();
-        EXPECT_TRUE(without.contains("TL-1.\n")) << without.toStdString();
-        if (language.code == "en") EXPECT_TRUE(without.contains("Reply YES")) << without.toStdString();
+        for (const bool takesReplies : {true, false}) {
+            const QString quote = defaultTemplate(MessageKind::quote, takesReplies), without = fillMessage(quote, job, *store);
+            store->updateSettings([](AppSettings& settings) { settings.phone = "20304050"; });
+            const QString with = fillMessage(quote, job, *store);
+            store->updateSettings([](AppSettings& settings) { settings.phone.clear(); });
+            EXPECT_EQ(with.count(". "), without.count(". ") + 1) << without.toStdString();
+            EXPECT_TRUE(without.contains("TL-1.\n")) << without.toStdString();
+            const char* asks = takesReplies ? "Reply YES" : "May we repair it?";
+            if (language.code == "en") EXPECT_TRUE(without.contains(asks)) << without.toStdString();
+        }
     }
 }
 
@@ -111,6 +114,10 @@ TEST_F(MessageTemplates, ReadWellInEveryLanguageWithoutCustomerAndDevice) {
         store->updateSettings([&](AppSettings& settings) { settings.language = language.code; });
         QStringList texts{appointmentReminder({.at = DateTime::local(2026, 3, 5, 14, 30)}, *store).text};
         for (const MessageKind kind : valuesOf<MessageKind>()) texts << fillMessage(defaultTemplate(kind), job, *store);
+        texts << fillMessage(defaultTemplate(MessageKind::quote, false), job, *store);
+        Job unrepaired = job;
+        unrepaired.lineItems = {{.description = "Diagnosis fee", .qty = 1, .unitPrice = 40, .isPart = false}};
+        texts << readyMadeMessage(MessageKind::ready, unrepaired, *store);
         Job byPost = job;
         byPost.byPost = true;
         texts << readyMadeMessage(MessageKind::ready, byPost, *store);
