@@ -3,6 +3,7 @@
 #include "ui/pages.h"
 #include "ui/shared/cash_field.h"
 #include "ui/shared/common.h"
+#include "ui/shared/invoice_questions.h"
 #include "ui/shared/record_form.h"
 #include "ui/shared/shop.h"
 
@@ -140,6 +141,9 @@ void PaymentDialog::record(double amount) {
 
 Task<> recordPayment(Caller from, QString jobId, std::optional<double> amount) {
     const Job* job = store().job(jobId);
+    if (!job) co_return;
+    if (job->pricedAt && job->invoiceNumber.isEmpty() && !co_await askForAddress(from, job->customerId)) co_return;  // it gets billed
+    job = store().job(jobId);
     if (!job) co_return;
     if (const CombinedInvoice* invoice = store().combinedInvoiceOf(*job))
         co_await recordInvoicePayment(from, invoice->id);
