@@ -123,6 +123,9 @@ void PurchaseForm::apply(const ReceiptScan& scan) {
     lines = scan.lines;
     for (LineItem& line : lines)
         if (const PriceItem* item = store().itemOnReceipt(line.description)) line.itemId = item->id;
+    // "Discount DP5" below the article itself sends none back.
+    for (LineItem& line : lines)
+        if (line.unitPrice < 0 && std::ranges::count(lines, line.itemId, &LineItem::itemId) > 1) line.itemId.clear();
 
     if (!scan.total || *scan.total <= 0) return;
     // Lines that miss the total were misread; the total alone is sure.

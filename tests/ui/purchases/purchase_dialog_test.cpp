@@ -1,6 +1,7 @@
 #include "purchases_fixture.h"
 #include "support/http_test_server.h"
 #include "support/pictures.h"
+#include "ui/pages.h"
 
 using namespace ui;
 
@@ -230,6 +231,18 @@ TEST_F(Dialog, showsWhoSoldAUsedDeviceAndWhatProvesIt) {
     EXPECT_TRUE(shows("Ben Holm · 20 30 40 50") && shows("ID checked: Passport X1234567") && shows("Seller signature"));
     drive::finishWork();
     drive::pictures(desk, "purchase_used_device");
+
+    store->closeDay(DateTime::now(), {}, {});
+    click("Delete");
+    EXPECT_TRUE(shows("The device leaves the stock. Who sold it stays on its page, with ID and signature.\n\n18.03.2026 is closed "
+                      "already. The " + fmtMoney(500) + " paid that day go out of its books."));
+    drive::grab(desk, "purchase_used_device_delete");
+    click("Delete");
+    EXPECT_TRUE(store->purchases().isEmpty());
+    start(openDevice(&desk, used.deviceId));
+    EXPECT_TRUE(shows("Ben Holm · 20 30 40 50") && shows("ID checked: Passport X1234567") && shows("Seller signature"));
+    drive::finishWork();
+    drive::pictures(desk, "device_sold_to_shop");
 }
 
 TEST_F(Dialog, aSecondEntryIsAskedAbout) {
