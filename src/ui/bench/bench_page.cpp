@@ -62,6 +62,9 @@ protected:
         const View bench = Scroll{Column{{header, workspace(m_jobId)}, 14}.pad(space)}.key("bench").expand();
         return Row{{when(hasRail, [&] { return Scroll{rail(mine)}.width(railWidth); }), bench}, 0, Cross::Fill};
     }
+    void keyPressEvent(QKeyEvent* event) override {
+        if (!benchTakesKey(this, *event)) ShopScreen::keyPressEvent(event);
+    }
 
 private:
     View overview(const QList<BenchJob>& mine) {
@@ -110,6 +113,9 @@ protected:
                          .body = workspace(m_jobId),
                          .bodyWidth = 1400,
                          .subtitle = job ? job->number + (device ? " · " + device->title() : QString()) : QString()};
+    }
+    void keyPressEvent(QKeyEvent* event) override {
+        if (!benchTakesKey(this, *event)) ShopScreen::keyPressEvent(event);
     }
 
 private:
