@@ -36,6 +36,7 @@ TEST_F(RecordPages, threeJobsAreBilledOnOneInvoice) {
     EXPECT_FALSE(shows("One invoice for 3 jobs"));
     const QString row = invoice.number + " · " + fmtMoney(400);
     EXPECT_TRUE(shows(row));
+    drive::press(desk, Qt::Key_Tab);
     EXPECT_EQ(desk.focusWidget()->accessibleName(), row) << "the button that had the focus has gone";
     drive::pictures(desk, "customer");
 
