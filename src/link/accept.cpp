@@ -213,16 +213,17 @@ public:
 
     /// Who bought something on one PC while another deleted them is still named on the receipt.
     void nameBuyers() {
-        const auto isUnnamed = [&](const Sale& sale) {
-            return !sale.customerId.isEmpty() && sale.customerName.isEmpty() && !m_store.customer(sale.customerId);
-        };
-        const auto concerns = [](const RecordEdit& record) {
-            return record.key.collection == "sales" || (record.key.collection == "customers" && record.now.isNull());
-        };
-        if (std::ranges::none_of(m_records, concerns)) return;
+        QSet<QString> gone;
+        for (const RecordEdit& record : std::as_const(m_records)) {
+            if (record.key.collection == "customers") gone << record.key.id;
+            if (const Sale* sale = record.key.collection == "sales" ? m_store.sales().find(record.key.id) : nullptr)
+                gone << sale->customerId;
+        }
+        gone.removeIf([&](const QString& id) { return id.isEmpty() || m_store.customer(id); });
+        if (gone.isEmpty()) return;
         QList<std::pair<QString, QString>> names;
         for (const Sale& sale : m_store.sales()) {
-            if (!isUnnamed(sale)) continue;
+            if (!gone.contains(sale.customerId) || !sale.customerName.isEmpty()) continue;
             const RecordKey key{"customers", sale.customerId};
             const QByteArray last = m_sync.m_deleted.value(key, m_sync.m_journal.lastVersion(key));
             if (last.isNull()) continue;
@@ -252,8 +253,10 @@ private:
         const QByteArray theirs = ownForm(change.key, change.json);
         const QByteArray before =
             change.before.isNull() && change.base > 0 ? journal.versionAt(change.key, change.base) : change.before;
-        const auto earlier = std::ranges::find(m_records, change.key, &RecordEdit::key);  // of the settings
-        const QByteArray here = earlier == m_records.end() ? m_texts.find(change.key) : earlier->now;
+        QByteArray here = m_texts.find(change.key);
+        if (change.key == settingsKey)  // which may come more than once
+            for (const RecordEdit& earlier : std::as_const(m_records))
+                if (earlier.key == settingsKey) here = earlier.now;
         QByteArray current = here;
         if (current.isNull() && wasErased(change)) return {change.key, {}, {}};
         if (current.isNull() && !theirs.isNull() && theirs != before) {
