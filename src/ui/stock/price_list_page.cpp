@@ -13,7 +13,14 @@ namespace {
 
 class PriceListPage : public ShopScreen {
 public:
-    PriceListPage() { connect(&m_query, &TextValue::changed, this, &Screen::rebuild); }
+    PriceListPage() {
+        connect(&m_query, &TextValue::changed, this, &Screen::rebuild);
+        onScan(scannedItems(this, [this](const PriceItem& item) {
+            m_filter = Filter::all;
+            m_query.setText(item.name);
+            return true;
+        }));
+    }
 
 protected:
     View build() override;

@@ -48,6 +48,9 @@ TEST_F(PriceList, findsAndFilters) {
     drive::type(shell, "Search name, SKU, supplier…", "");
     drive::click(shell, "Services");
     EXPECT_EQ(rows(shell), "labour");
+    drive::scan(shell, "4006381333931");
+    EXPECT_EQ(rows(shell), "battery");
+    drive::type(shell, "Search name, SKU, supplier…", "");
     drive::click(shell, "Low stock (1)");
     EXPECT_EQ(rows(shell), "battery") << "a warning level of 0 is for what is not bought again";
 
