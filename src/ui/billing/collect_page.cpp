@@ -386,6 +386,7 @@ Task<> CollectPage::finish() {
                   collected = job->byPost ? tr("Sent back by post") : tr("{number} collected", {{"number", job->number}});
     try {
         co_await handOver(bill);
+        if (window && !change.isEmpty()) snack(window, {.text = change, .seconds = changeSeconds});  // also over the papers
         const QString trouble = here && m_prints ? co_await givePaper(collected) : QString();
         if (here) close();
         if (!window) co_return;
