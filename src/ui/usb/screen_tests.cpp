@@ -116,7 +116,8 @@ protected:
                                     .arg(std::size(testColors))
                                     .arg(tr("tap for next"));
         const auto paint = [shown, caption](QPainter& painter, QSizeF size) {
-            painter.fillRect(QRectF({}, size), shown.color);
+            // At 125 % a screen may end within a point. A row that is mixed with what lies below looks like a fault of it.
+            painter.fillRect(QRectF({}, size + QSizeF(1, 1)), shown.color);
             const bool isLight = shown.color == QColor(Qt::white) || shown.color == QColor(Qt::green);
             painter.setPen(isLight ? argb(0x8A000000) : argb(0x8AFFFFFF));
             painter.setFont(fontOf(type::small.sized(12)));
