@@ -70,6 +70,12 @@ TEST_F(Search, findsJobsAndCustomersAndOpensThem) {
     EXPECT_TRUE(ended);
 }
 
+TEST_F(Search, tellsWhatTheCustomerRefused) {
+    store->declineQuote(add(JobStatus::awaitingApproval, 100), false);
+    start(showGlobalSearch(&desk));
+    EXPECT_TRUE(shows("Anna Berg · Ready to collect · Declined by the customer."));
+}
+
 TEST_F(Search, aSerialNumberTypedInGroupsIsFoundByItsScan) {
     Device phone = *store->device("phone");
     phone.serial = "35 209900-176148 1";

@@ -93,6 +93,14 @@ TEST_F(TodayTest, twoRowsOfTilesShowWhatIsReady) {
     EXPECT_EQ(jobFilterRequest().take(), "ready");
 }
 
+TEST_F(TodayTest, aRefusedRepairSaysSoWhereItWaits) {
+    setTodayView(*store, TodayView::counter);
+    add(JobStatus::ready, [](Job& job) { job.declinedLines = {{.description = "Display", .qty = 1, .unitPrice = 90}}; });
+    show();
+    EXPECT_TRUE(shows("Nothing to pay") && shows("Declined by the customer."));
+    drive::grab(*page, "today_refused");
+}
+
 TEST_F(TodayTest, aFullDayHidesNeitherNotesNorWhatIsLeftFromYesterday) {
     const DateTime now = DateTime::now();
     store->addTodayNote("Buy stamps", now - days(1));
