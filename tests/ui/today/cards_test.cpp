@@ -96,7 +96,7 @@ TEST_F(TodayTest, twoRowsOfTilesShowWhatIsReady) {
 TEST_F(TodayTest, aRefusedRepairSaysSoWhereItWaits) {
     setTodayView(*store, TodayView::counter);
     add(JobStatus::ready, [](Job& job) { job.declinedLines = {{.description = "Display", .qty = 1, .unitPrice = 90}}; });
-    show();
+    show({1280, 1600});
     EXPECT_TRUE(shows("Nothing to pay") && shows("Declined by the customer."));
     drive::grab(*page, "today_refused");
 }
