@@ -101,8 +101,12 @@ void Control::setAction(const Action& action) {
 }
 
 void Control::blink() {
-    hover.jump(0);
-    hover.to(underMouse() && m_action ? 1 : 0);
+    m_showsFocus = true;
+    update();
+    QTimer::singleShot(400, this, [this] {
+        m_showsFocus = hasFocus() && InputHabit::get().keyboard;
+        update();
+    });
 }
 
 void Control::setOptionalAction(const Action& action) {
