@@ -53,7 +53,10 @@ TEST_F(RepairForm, statesTheWholeOfferOfAJob) {
     EXPECT_EQ(form().validUntil, DateTime::local(2026, 3, 6));
     EXPECT_EQ(value("c"), "Fairwind Pocket 5 · Phone");
     EXPECT_EQ(value("d.defect"), "Cracked screen\nDiagnosis: Frame bent");
-    EXPECT_EQ(value("d.repair"), "Display") << "the lines tell what nobody wrote down";
+    for (const char* vague : {"", "Diagnostics only", "Custom repair"}) {
+        job.repairTitle = vague;
+        EXPECT_EQ(value("d.repair"), "Display") << "the lines tell what nobody wrote down";
+    }
     EXPECT_EQ(value("e"), (fmtMoney(125) + " (incl. VAT 25%)").toStdString());
     EXPECT_EQ(value("f"), "Within 3 days");
     EXPECT_EQ(value("k"), ("Warranty on the repair: 90 days.\nDiagnostic service: " + fmtMoney(50) +
