@@ -147,7 +147,8 @@ void MemberSync::findEdits() {
         m_lastEdit = std::max(now, m_lastEdit + std::chrono::microseconds(1));
         const auto known = m_open.find(edit.key);
         Open& open = known != m_open.end() ? *known : *m_open.insert(edit.key, {.confirmed = edit.before});
-        if (edit.key == settingsKey && known != m_open.end() && open.own.by != m_store.actor()) open.earlier << open.own;
+        if (edit.key == settingsKey && known != m_open.end() && open.own.by != m_store.actor() && m_store.lockEnabled())
+            open.earlier << open.own;
         open.own = {edit.now, m_lastEdit, edit.now.isNull() ? edit.before : QByteArray(), m_store.actor()};
         open.refused = false;
     }
