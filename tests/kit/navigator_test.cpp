@@ -501,6 +501,13 @@ TEST_F(Over, readsATimeHoweverItIsTyped) {
     drive::click(home, "AM");
     drive::click(home, "OK");
     EXPECT_EQ(told, "07:00:00.000") << "as the user says";
+    keep(pickTime(&home, {.initial = QTime(16, 0)}), &told);
+    drive::settle();
+    drive::click(home, "AM");
+    drive::type(home, "Hour", "14:30");
+    drive::press(home, Qt::Key_Tab);
+    drive::click(home, "OK");
+    EXPECT_EQ(told, "14:30:00.000");
     setClock24(true);
 }
 
