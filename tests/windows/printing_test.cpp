@@ -54,20 +54,21 @@ constexpr char printerDescription[] = R"ppd(*PPD-Adobe: "4.3"
 )ppd";
 
 /// A printer that asks for a file's name in a window of its own, as "Microsoft Print to PDF" does. Wine has none by itself.
-void addPrinter(const QString& folder) {
-    const QString description = QDir::toNativeSeparators(folder + "/papers.ppd");
-    writeFile(description, printerDescription);
+void addPrinter(const wchar_t* name, const QByteArray& about) {
+    const QTemporaryDir folder;
+    const QString description = QDir::toNativeSeparators(folder.filePath(QString::fromWCharArray(name) + ".ppd"));
+    writeFile(description, about);
     const auto text = [](const wchar_t* constant) { return const_cast<wchar_t*>(constant); };
     DRIVER_INFO_3W driver{};
     driver.cVersion = 3;
-    driver.pName = text(L"Papers");
+    driver.pName = text(name);
     driver.pEnvironment = text(L"Windows x64");
     driver.pDriverPath = driver.pConfigFile = text(L"wineps.drv");
     driver.pDataFile = text(reinterpret_cast<const wchar_t*>(description.utf16()));
     driver.pDefaultDataType = text(L"RAW");
     ASSERT_TRUE(AddPrinterDriverExW(nullptr, 3, reinterpret_cast<BYTE*>(&driver), APD_COPY_NEW_FILES | APD_COPY_FROM_DIRECTORY));
     PRINTER_INFO_2W printer{};
-    printer.pPrinterName = printer.pDriverName = text(L"Papers");
+    printer.pPrinterName = printer.pDriverName = text(name);
     printer.pPortName = text(L"FILE:");
     printer.pPrintProcessor = text(L"WinPrint");
     printer.pDatatype = text(L"RAW");
@@ -75,7 +76,17 @@ void addPrinter(const QString& folder) {
     const HANDLE added = AddPrinterW(nullptr, 2, reinterpret_cast<BYTE*>(&printer));
     ASSERT_TRUE(added);
     ClosePrinter(added);
-    SetDefaultPrinterW(L"Papers");
+}
+
+/// One for all papers, and as the system's usual printer one that only has labels.
+void addPrinters() {
+    addPrinter(L"Papers", printerDescription);
+    QByteArray labels;
+    for (QByteArray line : QByteArray(printerDescription).split('\n'))
+        if (!line.contains(" A4/") && !line.contains(" Roll/"))
+            labels += line.replace(": A4", ": Label") + '\n';
+    addPrinter(L"Labels", labels);
+    SetDefaultPrinterW(L"Labels");
 }
 
 /// Somebody who prints what the preview shows, and gives the printer a file's name or thinks better of it.
@@ -97,10 +108,14 @@ private:
         };
         EnumThreadWindows(GetCurrentThreadId(), findDialog, LPARAM(&dialog));
         if (!dialog) return useQtWindows();
-        const bool choosesPrinter = FindWindowExW(dialog, nullptr, L"ComboBox", nullptr);
-        if (!choosesPrinter)
+        const HWND printers = FindWindowExW(dialog, nullptr, L"ComboBox", nullptr);
+        if (printers) {
+            SendMessageW(printers, CB_SELECTSTRING, WPARAM(-1), LPARAM(L"Papers"));
+            SendMessageW(dialog, WM_COMMAND, MAKEWPARAM(GetDlgCtrlID(printers), CBN_SELCHANGE), LPARAM(printers));
+        } else {
             SetWindowTextW(FindWindowExW(dialog, nullptr, L"Edit", nullptr), reinterpret_cast<const wchar_t*>(m_file.utf16()));
-        PostMessageW(dialog, WM_COMMAND, choosesPrinter || !m_file.isEmpty() ? IDOK : IDCANCEL, 0);
+        }
+        PostMessageW(dialog, WM_COMMAND, printers || !m_file.isEmpty() ? IDOK : IDCANCEL, 0);
         m_printed = true;
     }
     void useQtWindows() {
@@ -108,6 +123,7 @@ private:
             auto* preview = dynamic_cast<PrintPreview*>(window);
             if (!preview || !preview->isVisible()) continue;
             if (m_printed) return preview->reject();  // ignored while it prints
+            if (std::exchange(m_pressed, true)) return;
             EXPECT_EQ(GetWindow(HWND(preview->winId()), GW_OWNER), HWND(m_shop.winId())) << "it could vanish behind the shop";
             for (auto* button : preview->findChildren<QPushButton*>())
                 if (button->isDefault()) QMetaObject::invokeMethod(button, &QPushButton::click, Qt::QueuedConnection);
@@ -117,7 +133,7 @@ private:
     const QWidget& m_shop;
     const QString m_file;
     QTimer m_timer;
-    bool m_printed = false;
+    bool m_pressed = false, m_printed = false;
 };
 
 /// What a printer makes of the file that it got. Wine starts programs of the system below it, but doesn't wait for them.
@@ -136,7 +152,7 @@ QImage paperFrom(const QString& file) {
 
 TEST(Printing, EachPaperComesOutWhereThePrinterAsksForAFilesName) {
     const QTemporaryDir folder;
-    addPrinter(folder.path());
+    addPrinters();
     const auto store = await(AppStore::openIn(folder.path()));
     loadDemoData(*store);
     const Job& job = *store->jobs().begin();
@@ -154,14 +170,14 @@ TEST(Printing, EachPaperComesOutWhereThePrinterAsksForAFilesName) {
         const QString file = QDir::toNativeSeparators(QFileInfo(TEST_OUTPUT).absoluteFilePath() + "/printed-" + name + ".ps");
         QFile::remove(file);
         {
-            const Hand thinksBetterOfIt(shop, "");
-            await(DocumentOutlet::current().print(document));  // Wine goes on and prints into nothing
+            const Hand names(shop, file);
+            EXPECT_TRUE(await(DocumentOutlet::current().print(document))) << name;
         }
-        const Hand names(shop, file);
-        EXPECT_TRUE(await(DocumentOutlet::current().print(document))) << name;
         const QImage paper = paperFrom(file);
         EXPECT_EQ(paper.size(), size) << name;
         EXPECT_EQ(scanQrCodes(paper), codes) << name;
+        const Hand thinksBetterOfIt(shop, "");
+        await(DocumentOutlet::current().print(document));  // Wine goes on and prints into nothing
     }
     await(store->close());
 }
