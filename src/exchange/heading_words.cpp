@@ -106,8 +106,7 @@ constexpr Words vocabulary[] = {
     // ---- both
     {Meaning::name, "name navn namn naam nom nombre nome nume nimi nominativo denominazione denumire nazwa"},
     {Meaning::title, "title titel libelle designation bezeichnung benamning betegnelse benaming"},
-    {Meaning::group,
-     "group gruppe grupp grupa groep category kategori kategorie kategoria categorie categoria famille familia"},
+    {Meaning::group, "group gruppe grupp grupa groep category kategori kategorie kategoria categorie categoria famille familia"},
     {Meaning::description,
      "description beskrivelse beskrivning beschreibung omschrijving descrizione descripcion descriere opis"},
     {Meaning::number, "number nummer numero numer numar nr no code kode kod kodu cod codigo codice"},

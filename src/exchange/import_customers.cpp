@@ -166,8 +166,7 @@ QString addressOf(const QStringList& cells, const QList<CustomerImport::Field>& 
         passed << field;
         const QString cell = cells[column].trimmed();
         if (field == state && !cell.isEmpty() && !place.isEmpty()) place.last() += ',';  // "Austin, TX 78701"
-        if (!cell.isEmpty())
-            (field == address ? lines : field == houseNumber ? numbers : place) << cell;
+        if (!cell.isEmpty()) (field == address ? lines : field == houseNumber ? numbers : place) << cell;
     }
     if (!numbers.isEmpty()) {
         const QString number = numbers.join('/');
@@ -241,8 +240,8 @@ Customer customerOf(const QStringList& cells, const QList<CustomerImport::Field>
             break;
         }
     const bool isRegistered = isGiven(customer.registrationNo) && !isPersonsNumber(customer.registrationNo);
-    const bool isFirm = (isGiven(firm) && textKey(firm) != textKey(person)) || isRegistered ||
-                        isGiven(customer.contactPerson) || isGiven(customer.ean);
+    const bool isFirm = (isGiven(firm) && textKey(firm) != textKey(person)) || isRegistered || isGiven(customer.contactPerson) ||
+                        isGiven(customer.ean);
     customer.kind = kindNamed(row.first(kind)).value_or(isFirm ? CustomerKind::business : CustomerKind::private_);
     return customer;
 }

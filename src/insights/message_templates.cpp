@@ -325,7 +325,8 @@ QString readyMadeMessage(MessageKind kind, const Job& job, const AppStore& store
         const bool isOwn = !store.settings().messageTemplates.value(nameOf(kind)).trimmed().isEmpty();
         // The shop's own words speak of what was repaired and waits at the counter.
         const bool isOtherwise = kind != MessageKind::reminder && (job.byPost || job.isRefused());
-        return fillMessage(variant && (!isOwn || isOtherwise) ? tr(variant) : messageTemplate(kind, store.settings()), job, store);
+        return fillMessage(variant && (!isOwn || isOtherwise) ? tr(variant) : messageTemplate(kind, store.settings()), job,
+                           store);
     });
 }
 

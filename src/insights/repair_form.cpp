@@ -43,7 +43,8 @@ struct Form {
 
     QString defect() const {
         const QString findings = job.findings.trimmed();
-        return joined({handedInWords(job.problem), findings.isEmpty() ? QString() : tr("Diagnosis: {text}", {{"text", findings}})}, "\n");
+        return joined(
+            {handedInWords(job.problem), findings.isEmpty() ? QString() : tr("Diagnosis: {text}", {{"text", findings}})}, "\n");
     }
 
     QString repair() const {

@@ -236,7 +236,8 @@ public:
     }
 
     Acceptance answer() const {
-        Acceptance answer{.refused = m_refused, .toSend = sendable(m_store.data(), m_records, m_numbering.issued.values() + m_numbering.known)};
+        Acceptance answer{.refused = m_refused,
+                          .toSend = sendable(m_store.data(), m_records, m_numbering.issued.values() + m_numbering.known)};
         for (const RecordChange& change : m_changes) answer.acknowledged << change.name();
         return answer;
     }

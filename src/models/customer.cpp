@@ -9,7 +9,8 @@ template <>
 struct Codec<Customer> {
     static Customer blank() { return {.id = {}, .createdAt = {}}; }
     static constexpr auto fields = std::tuple(
-        field("id", &Customer::id, OwnId), field("kind", &Customer::kind), field("name", &Customer::name, Personal | OnPapers | Names),
+        field("id", &Customer::id, OwnId), field("kind", &Customer::kind),
+        field("name", &Customer::name, Personal | OnPapers | Names),
         field("contactPerson", &Customer::contactPerson, Personal | OnPapers | Names),
         field("registrationNo", &Customer::registrationNo, Personal | OnPapers | Names, "cvr"),
         field("email", &Customer::email, Personal | OnPapers), field("phone", &Customer::phone, Personal | OnPapers),

@@ -56,8 +56,8 @@ struct Job {
     QString invoiceNumber;         ///< empty until invoiced
     std::optional<DateTime> invoiceDate;
     int dueDays = 14;
-    std::optional<DateTime> correctedAt;      ///< the customer's name on the invoice
-    std::optional<DateTime> shopCorrectedAt;  ///< and the shop's
+    std::optional<DateTime> correctedAt;        ///< the customer's name on the invoice
+    std::optional<DateTime> shopCorrectedAt;    ///< and the shop's
     std::optional<DateTime> remindedAt;         ///< of the payment, last
     std::optional<DateTime> collectRemindedAt;  ///< that the device waits, last
     QList<Payment> payments;

@@ -58,8 +58,8 @@ struct Codec<AppSettings> {
     static AppSettings blank() { return {}; }
     static constexpr auto fields = std::tuple(
         F_(businessName, OnPapers | Names), F_(logoFile, Media), F(logoAspect), F_(registrationNo, OnPapers | Names, "cvr"),
-        F_(address, OnPapers | Names), F_(city, OnPapers | Names), F_(phone, OnPapers), F_(email, OnPapers), F_(website, OnPapers),
-        F_(reviewUrl, OmitDefault), F(countryCode), F_(countryName, OnPapers), F_(currency, OnPapers),
+        F_(address, OnPapers | Names), F_(city, OnPapers | Names), F_(phone, OnPapers), F_(email, OnPapers),
+        F_(website, OnPapers), F_(reviewUrl, OmitDefault), F(countryCode), F_(countryName, OnPapers), F_(currency, OnPapers),
         F_(currencySymbol, OnPapers), F_(currencyDecimals, OnPapers), F_(symbolBefore, OnPapers), F(numberStyle), F(dateStyle),
         F(clock24), F_(taxName, OnPapers), F_(taxRate, OnPapers, "vatRate"), F_(pricesIncludeTax, OnPapers),
         F_(registrationLabel, OnPapers), F(jobPrefix), F(defaultWarrantyDays), F(technicians), F(defaultTechnician),

@@ -6,14 +6,13 @@
 template <>
 struct Codec<PriceItem> {
     static PriceItem blank() { return {.id = {}}; }
-    static constexpr auto fields =
-        std::tuple(field("id", &PriceItem::id, OwnId), field("kind", &PriceItem::kind), field("name", &PriceItem::name),
-                   field("sku", &PriceItem::sku), field("deviceType", &PriceItem::deviceType), field("price", &PriceItem::price),
-                   field("cost", &PriceItem::cost), field("trackStock", &PriceItem::trackStock),
-                   field("stock", &PriceItem::stock, AddsUp), field("minStock", &PriceItem::minStock),
-                   field("supplier", &PriceItem::supplier), field("notes", &PriceItem::notes, KeepsBoth),
-                   field("barcode", &PriceItem::barcode), field("location", &PriceItem::location),
-                   field("counted", &PriceItem::counted, OmitDefault | AddsUp));
+    static constexpr auto fields = std::tuple(
+        field("id", &PriceItem::id, OwnId), field("kind", &PriceItem::kind), field("name", &PriceItem::name),
+        field("sku", &PriceItem::sku), field("deviceType", &PriceItem::deviceType), field("price", &PriceItem::price),
+        field("cost", &PriceItem::cost), field("trackStock", &PriceItem::trackStock), field("stock", &PriceItem::stock, AddsUp),
+        field("minStock", &PriceItem::minStock), field("supplier", &PriceItem::supplier),
+        field("notes", &PriceItem::notes, KeepsBoth), field("barcode", &PriceItem::barcode),
+        field("location", &PriceItem::location), field("counted", &PriceItem::counted, OmitDefault | AddsUp));
     static void finish(PriceItem& item, const boost::json::object& object) {
         // A type that this version does not know is not the same as no type.
         if (!item.deviceType && !models::isMissing(object.if_contains("deviceType"))) item.deviceType = DeviceType::other;

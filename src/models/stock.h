@@ -26,7 +26,7 @@ struct PriceItem {
     qint64 byDocuments() const { return qint64(stock) - counted; }
     /// What is there when somebody counted `units` while documents alone made it `then`: they may have moved some since.
     int sinceCount(int units, qint64 then) const;
-    void recount(int units);  ///< so many are there now
+    void recount(int units);            ///< so many are there now
     LineItem asLine(double qty) const;  ///< of a document, at the shop's price
 
     TL_RECORD(PriceItem);

@@ -179,9 +179,7 @@ Block invoiceEnd(const WaysToPay& ways, const Block& terms, const Block& signatu
 QString workDone(const BilledJob& billed) { return billed.done ? fmtDate(*billed.done) : QString(); }
 
 /// What was repaired; nothing where only a fee is charged.
-QString repairOf(const Job& job) {
-    return job.isRefused() || !job.hasQuote() ? QString() : repairTitleOf(job);
-}
+QString repairOf(const Job& job) { return job.isRefused() || !job.hasQuote() ? QString() : repairTitleOf(job); }
 
 // ---- what both have in common ----------------------------------------------------------------
 
@@ -426,8 +424,7 @@ static Document buildCombined(const AppStore& store, const CombinedInvoice& invo
     const QList<BilledJob> jobs = billedJobs(store, invoice);
     const bool tellsWarranty = !commonWarranty(jobs);
     Blocks work;
-    for (const BilledJob& billed : jobs)
-        work << jobSection(billed, factsOf(billed, tellsWarranty), settings.currencyDecimals);
+    for (const BilledJob& billed : jobs) work << jobSection(billed, factsOf(billed, tellsWarranty), settings.currencyDecimals);
     const double balance = store.invoiceBalance(invoice);
     return drawn(records.shop, records.customerOrNull(),
                  {.number = invoice.number,

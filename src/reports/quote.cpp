@@ -41,8 +41,7 @@ Document buildQuote(const JobRecords& today) {
         }),
         textSection(tr("Reported problem"), handedInWords(job.problem)),
         textSection(tr("Diagnosis"), job.findings),
-        section(tr("Proposed repair"),
-                when(!repairTitleOf(job).isEmpty(), Text(repairTitleOf(job), {.size = 10, .bold = true}))),
+        section(tr("Proposed repair"), when(!repairTitleOf(job).isEmpty(), Text(repairTitleOf(job), {.size = 10, .bold = true}))),
         section(tr("Price"), job.lineItems.isEmpty() ? Text(tr("No parts or labour added yet."), {.color = color::muted})
                                                      : lines(job, settings)),
         section(tr("Approval"), approval(settings)),

@@ -126,7 +126,8 @@ Block repair(const Job& job) {
     // Of a cancelled one only what was done before.
     const bool isCancelled = job.status == JobStatus::cancelled;
     Blocks lines;
-    if (const QString title = repairTitleOf(job); !title.isEmpty() && !isCancelled) lines << Text(title, {.size = 10, .bold = true}) << Space(3);
+    if (const QString title = repairTitleOf(job); !title.isEmpty() && !isCancelled)
+        lines << Text(title, {.size = 10, .bold = true}) << Space(3);
     const Text done(tr("DONE"), {.size = 7.5, .color = color::green, .bold = true});
     const Text open(tr("OPEN"), {.size = 7.5, .color = color::muted, .bold = true});
     const double width = std::max({44.0, done.naturalWidth() + 6, open.naturalWidth() + 6});

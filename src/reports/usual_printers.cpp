@@ -11,7 +11,8 @@
 static constexpr std::array paperKeys{"sheets", "roll", "labels"};
 
 // Not beside the shop's data, which may lie in a folder that several PCs use.
-UsualPrinters::UsualPrinters() : m_file(QStandardPaths::writableLocation(QStandardPaths::AppLocalDataLocation) + "/printers.json") {
+UsualPrinters::UsualPrinters()
+    : m_file(QStandardPaths::writableLocation(QStandardPaths::AppLocalDataLocation) + "/printers.json") {
     const boost::json::object kept = readPrefs(m_file);
     for (size_t i = 0; i < paperKeys.size(); ++i) m_names[i] = models::text(kept.if_contains(paperKeys[i]));
 }

@@ -7,7 +7,8 @@ namespace {
 
 /// One of them, perhaps within a sentence: "Cracked screen, battery". Whatever somebody typed stays as it is.
 QString inActiveLanguage(const QString& written) {
-    for (const std::span<const char* const> names : {std::span<const char* const>(problemNames), {accessoryNames}, {conditionNames}})
+    for (const std::span<const char* const> names :
+         {std::span<const char* const>(problemNames), {accessoryNames}, {conditionNames}})
         for (const char* name : names)
             for (const QString& text : everWritten(name)) {
                 if (written == text) return tr(name);

@@ -46,7 +46,9 @@ QList<Job> refundsSince(const Job& job, DateTime start) {
 }  // namespace
 
 bool AppStore::isCashMethod(const QString& method) const {
-    const auto is = [this](const QString& known) { return [this, known](const QString& m) { return isMethod(settings(), m, known); }; };
+    const auto is = [this](const QString& known) {
+        return [this, known](const QString& m) { return isMethod(settings(), m, known); };
+    };
     if (is(settings().cashMethod)(method)) return true;
     // What came in before the shop gave its cash another name lies in the same drawer.
     return is("Cash")(method) && std::ranges::none_of(settings().paymentMethods, is("Cash"));
@@ -88,7 +90,8 @@ bool AppStore::isCounted(const Payment& payment) const {
 
 void AppStore::requireOpenDay(const Payment& payment) const {
     if (isCounted(payment))
-        throw ShopError(tr("{date} is closed, its cash was counted. Enter it with today's date.", {{"date", fmtDate(payment.at)}}));
+        throw ShopError(
+            tr("{date} is closed, its cash was counted. Enter it with today's date.", {{"date", fmtDate(payment.at)}}));
 }
 
 void AppStore::requireOwed(double now, double shown) {

@@ -102,7 +102,8 @@ QHash<QString, double> articlesOf(const Purchase& purchase) {
 /// put shipping on top.
 bool isInvoiceFor(const Purchase& invoice, const Purchase& goods) {
     constexpr double mostOnTop = 1.25;
-    if (std::abs(daysBetween(invoice.date, goods.date)) > 31 || textKey(invoice.supplier) != textKey(goods.supplier)) return false;
+    if (std::abs(daysBetween(invoice.date, goods.date)) > 31 || textKey(invoice.supplier) != textKey(goods.supplier))
+        return false;
     const double asked = invoice.local().net, worth = goods.local().net;
     if (isOwed(worth) && sameMoney(asked, worth)) return true;
     const QHash<QString, double> articles = articlesOf(invoice);

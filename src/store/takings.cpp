@@ -102,7 +102,8 @@ double AppStore::revenueSince(DateTime since) const {
     });
     // A job handed over without invoice or payment was paid on the spot.
     for (const Job* job : jobsIn(since, end))
-        if (job->status == JobStatus::collected && !job->keepForBooks() && !job->pricedAt && job->completedAt.value_or(job->updatedAt) >= since)
+        if (job->status == JobStatus::collected && !job->keepForBooks() && !job->pricedAt &&
+            job->completedAt.value_or(job->updatedAt) >= since)
             sum += job->total(settings());
     return sum;
 }

@@ -90,8 +90,9 @@ Document Document::onSheets(double height) const {
             if (part.laid->height() == 0) continue;  // a roll has neither header nor footer
             const double edges = 2 * part.at.y();
             for (const LaidPtr& piece : broken(part.laid, height - edges))
-                cut.m_pages.append({{page.size.width(), piece->height() + edges},
-                                    [at = part.at, piece] { return QList<Placed>{{piece, at}}; }});
+                cut.m_pages.append({{page.size.width(), piece->height() + edges}, [at = part.at, piece] {
+                                        return QList<Placed>{{piece, at}};
+                                    }});
         }
     }
     return cut;

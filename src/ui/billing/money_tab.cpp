@@ -162,8 +162,7 @@ QString MoneyTab::quoteState(const Job& job) const {
         return dearerText(job, settings());
     if (job.isRefused()) return tr("Declined by the customer.");
     if (job.isAgreed() && !job.quoteSentAt) return tr("No quote was sent.");
-    if (job.approved && job.approvedTotal)
-        return tr("Customer said yes to {amount}", {{"amount", fmtMoney(*job.approvedTotal)}});
+    if (job.approved && job.approvedTotal) return tr("Customer said yes to {amount}", {{"amount", fmtMoney(*job.approvedTotal)}});
     const bool isForNothing = job.isAgreed() && !job.approved && !isBilled;
     if (job.approved || isForNothing || job.status >= JobStatus::ready) return label(job.status);  // nobody was asked
     if (!job.hasQuote()) return tr("Add parts and labour on the Repair tab, then send the quote.");
@@ -231,7 +230,8 @@ View MoneyTab::corrections(const Job& job) {
         return offer(tr("The shop's name, address or number changed since. Was it missing or wrong on this invoice?"),
                      tr("Correct the shop's details"), correct(InvoiceParty::shop));
     };
-    return Column{{when(store().customer(job.customerId), customer), when(store().isCorrectable(job, InvoiceParty::shop), shop)}, 12};
+    return Column{{when(store().customer(job.customerId), customer), when(store().isCorrectable(job, InvoiceParty::shop), shop)},
+                  12};
 }
 
 Flow MoneyTab::correctCustomer() {
@@ -266,7 +266,8 @@ Views MoneyTab::ownInvoice(const Job& job) {
                        orderNumber(job), when(store().can(Permission::invoices), issue)},
                       12};
     };
-    return {when(!isIssued, issuing), when(isIssued, [&] { return orderNumber(job); }), when(receiptOnItsWay(job), receiptOnItsWayPill),
+    return {when(!isIssued, issuing), when(isIssued, [&] { return orderNumber(job); }),
+            when(receiptOnItsWay(job), receiptOnItsWayPill),
             documentCard(m_jobId, JobDoc::invoice, isIssued || canIssue,
                          isIssued ? QString() : tr("Preview shows a draft until the invoice is issued."))};
 }

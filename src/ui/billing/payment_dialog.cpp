@@ -101,8 +101,8 @@ void PaymentDialog::propose() {
 }
 
 Flow PaymentDialog::changeDate() {
-    const std::optional<QDate> picked = co_await pickDate(
-        this, {.title = tr("Change date"), .initial = day(), .last = dayOf(DateTime::now().dayAfter(1))});
+    const std::optional<QDate> picked =
+        co_await pickDate(this, {.title = tr("Change date"), .initial = day(), .last = dayOf(DateTime::now().dayAfter(1))});
     if (!picked) co_return;
     m_day = picked;
     rebuild();
@@ -142,7 +142,8 @@ void PaymentDialog::record(double amount) {
 Task<> recordPayment(Caller from, QString jobId, std::optional<double> amount) {
     const Job* job = store().job(jobId);
     if (!job) co_return;
-    if (job->pricedAt && job->invoiceNumber.isEmpty() && !co_await askForAddress(from, job->customerId)) co_return;  // it gets billed
+    if (job->pricedAt && job->invoiceNumber.isEmpty() && !co_await askForAddress(from, job->customerId))
+        co_return;  // it gets billed
     job = store().job(jobId);
     if (!job) co_return;
     if (const CombinedInvoice* invoice = store().combinedInvoiceOf(*job))

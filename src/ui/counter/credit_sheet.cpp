@@ -25,9 +25,7 @@ QString methodOf(const Credited& of) {
 class CreditSheet : public ShopScreenOf<ScreenWith<CreditNote>> {
 public:
     explicit CreditSheet(Credited of)
-        : m_of(std::move(of)),
-          m_settlement(isJob() ? Settlement::none : Settlement::refund),
-          m_method(methodOf(m_of)) {
+        : m_of(std::move(of)), m_settlement(isJob() ? Settlement::none : Settlement::refund), m_method(methodOf(m_of)) {
         for (TextValue* text : {&m_reason, &m_amount}) connect(text, &TextValue::changed, this, &Screen::rebuild);
         onScan(scannedItems(this, [this](const PriceItem& item) { return addReturned(item); }));
     }
@@ -174,7 +172,9 @@ View CreditSheet::modes() {
     const Job* job = store().job(m_of.jobId);
     const bool isShare = job && store().combinedInvoiceOf(*job);  // the other jobs stay on the invoice
     return Segmented<Mode>{m_mode,
-                           {{Mode::whole, isShare ? tr("This job's share") : isJob() ? tr("Whole invoice") : tr("Whole sale")},
+                           {{Mode::whole, isShare   ? tr("This job's share")
+                                          : isJob() ? tr("Whole invoice")
+                                                    : tr("Whole sale")},
                             {Mode::lines, tr("Choose lines")},
                             {Mode::amount, tr("An amount")}},
                            [this](Mode mode) { choose(mode); }};
@@ -297,9 +297,8 @@ void CreditSheet::issue() {
     if (!document) return;
     const CreditRequest request = requestFor(*document);
     try {
-        const std::optional<CreditNote> note = guardMain(this, [&] {
-            return isJob() ? store().creditJob(m_of.jobId, request) : store().creditSale(m_of.saleId, request);
-        });
+        const std::optional<CreditNote> note = guardMain(
+            this, [&] { return isJob() ? store().creditJob(m_of.jobId, request) : store().creditSale(m_of.saleId, request); });
         if (note) return finish(*note);
         m_error = needsMainText();
     } catch (const std::invalid_argument&) {

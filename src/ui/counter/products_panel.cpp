@@ -147,7 +147,7 @@ bool ProductsPanel::tellGiftCard(const QString& code) {
     if (!card) return false;
     const QString refused = giftCardRefusal(card);
     const QString told = refused.isEmpty() ? balanceText(*card) + ". " + tr("Gift cards pay for repairs.")
-                                            : (refused + '\n' + paidWith(*card)).trimmed();
+                                           : (refused + '\n' + paidWith(*card)).trimmed();
     snack(this, {.text = card->code + " · " + told, .seconds = 10});
     return true;
 }

@@ -49,13 +49,11 @@ View UsedDevicesView::build() {
         return each(devices, [this](const UsedDevice* used) { return row(*used); });
     };
     const auto soldPanel = [&] { return titledPanel(tr("Sold"), {}, {rows(sold)}, 6); };
-    return Column{
-        {Button{tr("Buy in a device"), [this] { return buyInDevice(this); }, "add"},
-         titledPanel(tr("In stock ({n})", {{"n", inStock.size()}}), {},
-                     {rows(inStock), when(inStock.isEmpty(), [&] { return dim(tr("No used devices in stock.")); })}, 6),
-         when(!sold.isEmpty(), soldPanel),
-         dim(taxNote())},
-        14};
+    return Column{{Button{tr("Buy in a device"), [this] { return buyInDevice(this); }, "add"},
+                   titledPanel(tr("In stock ({n})", {{"n", inStock.size()}}), {},
+                               {rows(inStock), when(inStock.isEmpty(), [&] { return dim(tr("No used devices in stock.")); })}, 6),
+                   when(!sold.isEmpty(), soldPanel), dim(taxNote())},
+                  14};
 }
 
 View UsedDevicesView::row(const UsedDevice& used) {

@@ -20,9 +20,7 @@ double grossOf(const Job& job) { return job.total(store().settings()); }
 bool isCredited(const Job& job) { return !job.creditedInvoices.isEmpty(); }
 
 /// The work is done and costs something.
-bool isDone(const Job& job) {
-    return job.status >= JobStatus::ready && !isCredited(job) && store().handOverBill(job).isInvoiced;
-}
+bool isDone(const Job& job) { return job.status >= JobStatus::ready && !isCredited(job) && store().handOverBill(job).isInvoiced; }
 
 bool finishedLastMonth(const Job& job) {
     const Period lastMonth = periodOf(ReportPeriod::lastMonth, DateTime::now());
@@ -66,15 +64,17 @@ View CombinedInvoiceDialog::build() {
     const bool hasCredited = std::ranges::any_of(jobs, [](const Job* job) { return isCredited(*job); });
     const bool needsEInvoice = takesOioubl(store().customer(m_customerId), store().settings());
     const auto noEInvoice = [] {
-        return Text{tr("An invoice for several jobs has no e-invoice (OIOUBL). If the customer needs one, bill each job by itself."),
-                    type::small, color::warn};
+        return Text{
+            tr("An invoice for several jobs has no e-invoice (OIOUBL). If the customer needs one, bill each job by itself."),
+            type::small, color::warn};
     };
     const View total =
         Row{{Text{trn(count, "1 job", "{n} jobs"), type::label.bold()}.expand(), Text{fmtMoney(sum), type::label.bold()}}};
     return DialogFrame{
         tr("One invoice for several jobs"),
         Column{{dim(tr("Jobs with parts or labour that are not invoiced yet. The invoice gets the next number in your series.")),
-                Wrap{{choice(tr("All"), [](const Job& job) { return !isCredited(job); }), choice(tr("Finished last month"), finishedLastMonth),
+                Wrap{{choice(tr("All"), [](const Job& job) { return !isCredited(job); }),
+                      choice(tr("Finished last month"), finishedLastMonth),
                       when(hasCredited, [&] { return choice(tr("Credited"), isCredited); }),
                       choice(tr("None{#jobs}"), [](const Job&) { return false; })}},
                 when(needsEInvoice, noEInvoice),
@@ -91,8 +91,9 @@ View CombinedInvoiceDialog::row(const Job& job) {
         on ? void(m_chosen.insert(id, number)) : void(m_chosen.remove(id));
         rebuild();
     };
-    return CheckBox{joined({job.number, device ? device->title() : QString()}), m_chosen.contains(job.id), tick,
-                    joined({label(job.status), isCredited(job) ? tr("Credited") : QString(), job.repairTitle, fmtMoney(grossOf(job))})}
+    return CheckBox{
+        joined({job.number, device ? device->title() : QString()}), m_chosen.contains(job.id), tick,
+        joined({label(job.status), isCredited(job) ? tr("Credited") : QString(), job.repairTitle, fmtMoney(grossOf(job))})}
         .key(job.id);
 }
 

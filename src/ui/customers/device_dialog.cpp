@@ -57,22 +57,21 @@ View DeviceDialog::build() {
     const auto clearModelError = [this](const QString&) { m_texts[&Device::model].setError({}); };
     return DialogFrame{
         m_isNew ? tr("Register device") : tr("Edit device"),
-        Column{
-            {
-                when(m_asksCustomer, [this] { return customerField(); }),
-                dim(tr("Device type")),
-                typeChips(),
-                dialogs::two(Field{.value = &m_texts[&Device::brand], .label = tr("Brand"), .onChanged = clearModelError},
-                             modelField(), 2),
-                dialogs::two(
-                    Field{.value = &m_texts[&Device::serial], .label = tr("Serial number / IMEI"), .input = Input::Serial},
-                    Field{.value = &m_texts[&Device::assetTag], .label = tr("Asset tag / ID"), .input = Input::Code}),
-                dialogs::two(m_kind.osPicker(), m_kind.versionField(m_texts[&Device::osVersion])),
-                Field{.value = &m_texts[&Device::notes],
-                      .label = tr("Notes (accessories, condition, passcode given…)"),
-                      .lines = 3},
-            },
-            12},
+        Column{{
+                   when(m_asksCustomer, [this] { return customerField(); }),
+                   dim(tr("Device type")),
+                   typeChips(),
+                   dialogs::two(Field{.value = &m_texts[&Device::brand], .label = tr("Brand"), .onChanged = clearModelError},
+                                modelField(), 2),
+                   dialogs::two(
+                       Field{.value = &m_texts[&Device::serial], .label = tr("Serial number / IMEI"), .input = Input::Serial},
+                       Field{.value = &m_texts[&Device::assetTag], .label = tr("Asset tag / ID"), .input = Input::Code}),
+                   dialogs::two(m_kind.osPicker(), m_kind.versionField(m_texts[&Device::osVersion])),
+                   Field{.value = &m_texts[&Device::notes],
+                         .label = tr("Notes (accessories, condition, passcode given…)"),
+                         .lines = 3},
+               },
+               12},
         {TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Save"), [this] { save(); }}},
         540};
 }

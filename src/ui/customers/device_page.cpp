@@ -41,9 +41,10 @@ View DevicePage::build() {
     const Customer* owner = store().customer(device->customerId);
     const bool isForgotten = owner && owner->anonymised;  // who brings it again is a new customer
     const UsedDevice* bought = store().boughtIn(*device);
-    const Action checkIn = bought && bought->inStock()
-                               ? Action([this] { return repairForShop(); })
-                               : Action([this, id = bought ? QString() : device->customerId] { return startNewJob(this, id, m_deviceId); });
+    const Action checkIn =
+        bought && bought->inStock()
+            ? Action([this] { return repairForShop(); })
+            : Action([this, id = bought ? QString() : device->customerId] { return startNewJob(this, id, m_deviceId); });
     const auto seller = [&] { return Panel{sellerOf(*bought)}; };
     return recordPage(this, {.title = device->title(),
                              .onEdit = [this] { return showDeviceDialog(this, m_deviceId); },
@@ -105,7 +106,8 @@ View DevicePage::service() {
 /// What nobody brought needs no check-in, and nobody pays for it.
 Flow DevicePage::repairForShop() {
     store().requireWritable();
-    const std::optional<QString> problem = co_await promptText(this, {.title = tr("What is to be done?"), .label = tr("Problem")});
+    const std::optional<QString> problem =
+        co_await promptText(this, {.title = tr("What is to be done?"), .label = tr("Problem")});
     const Device* device = store().device(m_deviceId);
     const UsedDevice* bought = device ? store().boughtIn(*device) : nullptr;
     if (!problem) co_return;

@@ -252,10 +252,11 @@ private:
                                }),
                           when(!m_imported.cutShort.isEmpty(),
                                [this] {
-                                   return Text{tr("Long numbers such as {number} lost digits in a spreadsheet program and are left "
-                                                  "out. Format their column as a number without decimals there, and save the list again.",
-                                                  {{"number", m_imported.cutShort}}),
-                                               type::small, color::warn};
+                                   return Text{
+                                       tr("Long numbers such as {number} lost digits in a spreadsheet program and are left "
+                                          "out. Format their column as a number without decimals there, and save the list again.",
+                                          {{"number", m_imported.cutShort}}),
+                                       type::small, color::warn};
                                }),
                           preview(),
                       },

@@ -234,7 +234,8 @@ Task<> pickPickupTime(Caller from, QString jobId) {
     if (!job) co_return;
     const QTime now = timeOf(DateTime::now()), nextHour(qMin(now.hour() + 1, 23), 0);
     const QTime proposed = job->pickupAt ? timeOf(*job->pickupAt) : nextHour;
-    const std::optional<QTime> picked = co_await pickTime(from, {.title = ::tr("Customer comes at…"), .initial = proposed, .earliest = now});
+    const std::optional<QTime> picked =
+        co_await pickTime(from, {.title = ::tr("Customer comes at…"), .initial = proposed, .earliest = now});
     if (picked) store().setPickup(jobId, momentOf(dayOf(DateTime::now()), *picked));
 }
 

@@ -52,7 +52,8 @@ Task<> reopenJob(Caller from, QString jobId) {
     const Job* job = store().job(jobId);
     if (!job) co_return;
     if (!job->invoiceNumber.isEmpty())
-        co_return snack(from, tr("Invoice {number} is issued. Credit it on the Money tab first.", {{"number", job->invoiceNumber}}));
+        co_return snack(from,
+                        tr("Invoice {number} is issued. Credit it on the Money tab first.", {{"number", job->invoiceNumber}}));
     const JobStatus before = job->status == JobStatus::collected ? JobStatus::ready
                              : job->approved                     ? JobStatus::repairing
                                                                  : JobStatus::diagnosing;
@@ -79,8 +80,7 @@ View moreMenu(QWidget* page, const Job& job) {
     items.push_back({tr("Message customer"), [page, id = job.id] { return messageCustomer(page, id); }, "chat"});
     const auto cancel = [page, id = job.id] { return changeStatusFlow(page, id, JobStatus::cancelled); };
     if (isOpen(job.status)) items.push_back({tr("Cancel job"), cancel, "block"});
-    if (!isOpen(job.status))
-        items.push_back({tr("Reopen job"), [page, id = job.id] { return reopenJob(page, id); }, "undo"});
+    if (!isOpen(job.status)) items.push_back({tr("Reopen job"), [page, id = job.id] { return reopenJob(page, id); }, "undo"});
     if (job.keepForBooks())
         items.push_back({tr("Invoiced jobs stay for the books"), {}, "lock"});
     else if (store().can(Permission::delete_))

@@ -22,8 +22,10 @@ protected:
         };
         const std::pair<CheckStatus, QColor> statuses[] = {
             {CheckStatus::pass, color::good}, {CheckStatus::warn, color::warn}, {CheckStatus::fail, color::error}};
-        return DialogFrame{
-            tr("Display result"), Column{each(statuses, choice), 0}, {TextButton{tr("Cancel"), [this] { close(); }}.key("cancel")}, 340};
+        return DialogFrame{tr("Display result"),
+                           Column{each(statuses, choice), 0},
+                           {TextButton{tr("Cancel"), [this] { close(); }}.key("cancel")},
+                           340};
     }
 };
 

@@ -101,8 +101,8 @@ FieldWidget* serialFieldIn(const QWidget& top, const Cursor& cursor) {
 }
 
 /// In this order: who knows this very code, on a page that was opened also the program; the field for a device's number, if
-/// it looks like one; the text in which the user put the cursor; on any page the program, if it knows it; who takes any code, the field for codes, the text with the cursor. Of the
-/// page or dialog on top; what lies below gets nothing.
+/// it looks like one; the text in which the user put the cursor; on any page the program, if it knows it; who takes any code, the
+/// field for codes, the text with the cursor. Of the page or dialog on top; what lies below gets nothing.
 Goal goalOf(const QString& code, QWidget& window, const Cursor& cursor) {
     QWidget& top = Navigator::of(&window).top();
     QList<Screen*> screens;

@@ -347,10 +347,8 @@ Flow PurchaseDialog::remove() {
                                   : tr("Parts it put into stock are taken out again.");
     if (!m_form.shown.method.isEmpty() && store().cashUpFor(m_form.shown.date))
         lost += "\n\n" + tr("{date} is closed already. The {amount} paid that day go out of its books.", paid);
-    const Question question{.title = tr("Delete this purchase?"),
-                            .message = lost,
-                            .confirmLabel = tr("Delete"),
-                            .destructive = true};
+    const Question question{
+        .title = tr("Delete this purchase?"), .message = lost, .confirmLabel = tr("Delete"), .destructive = true};
     if (!co_await confirm(this, question) || changedElsewhere()) co_return;
     store().deletePurchase(m_form.shown.id);
     close();

@@ -76,7 +76,8 @@ SettingText::SettingText(QWidget* page, QString AppSettings::*setting, Keep keep
 SettingText::SettingText(QWidget* page, QString AppSettings::*setting, const SettingSecret& secret)
     : SettingText(
           page, [=](const AppSettings& settings) { return settings.*setting; },
-          [=, &secret](AppSettings& settings, const QString& text) { secret.changeAccount(settings, setting, text.trimmed()); }) {}
+          [=, &secret](AppSettings& settings, const QString& text) { secret.changeAccount(settings, setting, text.trimmed()); }) {
+}
 
 SettingText::SettingText(QWidget* page, double AppSettings::*setting, bool blankZero, When when)
     : SettingText(

@@ -147,9 +147,9 @@ View SetupPage::requiredInputs() {
         when(m_country,
              [this] {
                  const TextValues tax{{"tax", inSentence(m_country->taxLabel())}};
-                 const QString rate =
-                     m_country->taxRate > 0 ? tr("If you don't charge {tax}, set its rate to 0 in Settings, under Money.", tax)
-                                            : tr("The rate of your {tax} is still to be set, in Settings, under Money.", tax);
+                 const QString rate = m_country->taxRate > 0
+                                          ? tr("If you don't charge {tax}, set its rate to 0 in Settings, under Money.", tax)
+                                          : tr("The rate of your {tax} is still to be set, in Settings, under Money.", tax);
                  return Column{{Panel{Row{{Icon{"payments", 20, color::accentSoft}, Text{formatsOf(*m_country)}.expand()}, 12},
                                       {14, 12, 14, 12}},
                                 dim(rate).pad(14, 0, 14, 0)},

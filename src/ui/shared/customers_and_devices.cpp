@@ -46,9 +46,7 @@ View customerRow(const Customer& customer, View trailing, Action onClick) {
         .key(customer.id);
 }
 
-QString nobodyOf(const Job& job) {
-    return store().isForShop(job) ? tr("The shop has it for sale.") : tr("Unknown customer");
-}
+QString nobodyOf(const Job& job) { return store().isForShop(job) ? tr("The shop has it for sale.") : tr("Unknown customer"); }
 
 QString titleAmong(const Device& device, const QList<const Device*>& listed) {
     constexpr int telling = 5;

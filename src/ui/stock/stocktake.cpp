@@ -101,7 +101,8 @@ View Stocktake::build() {
                       .onChanged = [this](const QString&) { m_query.setError({}); },
                       .onSubmit = [this] { submitSearch(); },
                       .autofocus = true},
-                when(!untracked.isEmpty(), [&] { return dim(untracked); }), when(scanned, lastScan), (m_items.isEmpty() ? View(none()) : View(Scroll{lazyRows(ids, row, 60, 4)})).expand()},
+                when(!untracked.isEmpty(), [&] { return dim(untracked); }), when(scanned, lastScan),
+                (m_items.isEmpty() ? View(none()) : View(Scroll{lazyRows(ids, row, 60, 4)})).expand()},
                12}
             .height(qBound(280, window()->height() - 240, 520)),
         {TextButton{tr("Cancel"), [this] { close(); }},

@@ -39,9 +39,9 @@ protected:
                     when(all,
                          [&] { return button(tr("Export spreadsheets"), "table_chart", [this] { return exportSheets(); }); }),
                     button(tr("Import customers"), "upload_file", [this] { return importCustomers(this); }),
-                    samples ? button(tr("Remove sample data"), "science", [this] { return removeSamples(this); })
-                            : button(tr("Add sample data"), "science",
-                                     hasBilled() ? Action() : Action([this] { addSamples(this); })),
+                    samples
+                        ? button(tr("Remove sample data"), "science", [this] { return removeSamples(this); })
+                        : button(tr("Add sample data"), "science", hasBilled() ? Action() : Action([this] { addSamples(this); })),
                     when(owner,
                          [&] {
                              return OutlinedButton{tr("Erase all data"), [this] { return eraseAllData(this); }, "delete", true};
@@ -53,9 +53,7 @@ protected:
 
 private:
     /// Samples would take numbers out of the middle of its series.
-    static bool hasBilled() {
-        return !store().sales().isEmpty() || std::ranges::any_of(store().jobs(), &Job::keepForBooks);
-    }
+    static bool hasBilled() { return !store().sales().isEmpty() || std::ranges::any_of(store().jobs(), &Job::keepForBooks); }
 
     /// What the shop network saved before it replaced this PC's data. It lies in the data folder, where nobody looks.
     View networkCopies() {

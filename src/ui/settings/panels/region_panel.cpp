@@ -118,7 +118,8 @@ private:
     Flow switchPrices(bool on) {
         const TextValues tax{{"tax", store().settings().taxLabel()}};
         const Question question{
-            .title = on ? tr("Do all prices include {tax} from now on?", tax) : tr("Is {tax} added to all prices from now on?", tax),
+            .title =
+                on ? tr("Do all prices include {tax} from now on?", tax) : tr("Is {tax} added to all prices from now on?", tax),
             .message = tr("Switching this leaves the figures in your price list as they are. Check them afterwards."),
             .confirmLabel = tr("Change")};
         if (store().items().isEmpty() || co_await confirm(this, question)) set(&AppSettings::pricesIncludeTax, on);
