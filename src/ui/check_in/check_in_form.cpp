@@ -174,7 +174,8 @@ void CheckInForm::pickDevice(const QString& id) {
 void CheckInForm::addProblem(const QString& text) {
     const QString before = problem.trimmed();
     if (before.contains(text, Qt::CaseInsensitive)) return;
-    problem.setText(before.isEmpty() ? text : before + ", " + inSentence(text));
+    // The blank is for whoever types on behind it.
+    problem.setText((before.isEmpty() ? text : before + ", " + inSentence(text)) + ' ');
 }
 
 void CheckInForm::setByPost(bool on) {

@@ -227,10 +227,10 @@ TEST_F(CheckInTest, problemsAreWrittenAsInASentence) {
         L10n::use(language);
         CheckInForm form({}, {});
         for (const char* problem : {"Battery", "Water damage", "Battery"}) form.addProblem(tr(problem));
-        return form.problem.text();
+        return form.problem.text() + "since Monday";
     };
-    EXPECT_EQ(described("de"), "Akku, Wasserschaden");
-    EXPECT_EQ(described("en"), "Battery, water damage");
+    EXPECT_EQ(described("de"), "Akku, Wasserschaden since Monday") << "one types on behind a chip's words";
+    EXPECT_EQ(described("en"), "Battery, water damage since Monday");
 }
 
 TEST_F(CheckInTest, theSearchTextFillsTheNewCustomer) {
