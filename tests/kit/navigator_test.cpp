@@ -281,6 +281,27 @@ TEST_F(Over, aDialogKeepsTabWithinItselfAndGivesTheFocusBack) {
     EXPECT_EQ(focused(), second);
 }
 
+TEST_F(Over, aTallDialogStaysWhereItWasScrolledWhenAMenuInItCloses) {
+    struct Tall : Screen {
+        std::optional<int> chosen;
+        View build() override {
+            const Options<int> options{{1, "One"}, {2, "Two"}};
+            return DialogFrame{"Tall",
+                               Column{{Button{"Top", [] {}}, Column{}.height(900),
+                                       Picker<int>{"Choice", chosen, options, [this](int one) { chosen = one, rebuild(); }}}},
+                               {}};
+        }
+    };
+    showDialog<Tall>(&home);
+    drive::settle();
+    QWidget* const choice = drive::find(home, "Choice");
+    const auto isSeen = [&] { return choice->visibleRegion().boundingRect() == choice->rect(); };
+    reveal(choice);
+    ASSERT_TRUE(drive::waitUntil(isSeen));
+    drive::choose(home, "Choice", "Two");
+    EXPECT_FALSE(drive::waitUntil([&] { return !isSeen(); }, 500));
+}
+
 TEST_F(Over, aQuestionIsYesOnlyByItsButton) {
     const auto ask = [&](const std::function<void()>& answer) {
         told = "open";

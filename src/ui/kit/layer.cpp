@@ -154,6 +154,7 @@ void Layer::keyPressEvent(QKeyEvent* event) {
     event->accept();  // what lies below gets no keys
 }
 
-bool Layer::focusNextPrevChild(bool next) { return m_navigator.moveFocus(next); }
+/// Qt also asks when a layer with the focus is hidden. What is next below would be scrolled to, though the focus goes elsewhere.
+bool Layer::focusNextPrevChild(bool next) { return !isVisible() || m_navigator.moveFocus(next); }
 
 }  // namespace ui
