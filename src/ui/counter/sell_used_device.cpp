@@ -5,6 +5,7 @@
 #include "ui/counter/parts.h"
 #include "ui/counter/used_devices.h"
 #include "ui/shared/shop.h"
+#include "util/joined.h"
 
 namespace ui {
 
@@ -16,6 +17,8 @@ Task<> sellUsedDevice(Caller from, QString usedDeviceId) {
         if (!used || (!used->inStock() && used->saleId != id)) throw ShopError(::tr("This device is already sold"));
         return store().sellUsedDevice(usedDeviceId, method, price, id).id;
     };
+    const Device* device = store().device(used->deviceId);
+    const QString boughtFor = ::tr("Bought for {amount}", {{"amount", fmtMoney(used->price)}});
     const AppSettings& settings = store().settings();
     const auto total = [](double price) {
         const AppSettings& settings = store().settings();
@@ -26,7 +29,7 @@ Task<> sellUsedDevice(Caller from, QString usedDeviceId) {
         co_await sellSingly(from, {.title = ::tr("Sell used device"),
                                    .label = ::tr("Price ({currency})", {{"currency", settings.currency}}),
                                    .price = used->askingPrice > 0 ? fmtNum(used->askingPrice) : QString(),
-                                   .help = ::tr("Bought for {amount}", {{"amount", fmtMoney(used->price)}}),
+                                   .help = device ? joined({device->title(), device->serial, boughtFor}) : boughtFor,
                                    .button = ::tr("Sell"),
                                    .sell = sell,
                                    .total = addsTax ? total : std::function<double(double)>()});

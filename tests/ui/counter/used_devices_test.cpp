@@ -67,6 +67,7 @@ TEST_F(UsedDevices, areSoldOnce) {
     drive::settle();
     click("Sell");
     EXPECT_FALSE(drive::findAll(window, "Sell").first()->isEnabled()) << "without a price";
+    EXPECT_EQ(drive::find(window, "Price (DKK)")->accessibleDescription(), "Pocket 5 · Bought for 800,00 kr.");
     type("Price (DKK)", "1200");
     drive::choose(window, "Paid by", "Card");
     store->sellUsedDevice(used.id, "Card", 1100);  // at the other till
