@@ -1,4 +1,5 @@
 #include "models/format.h"
+#include "models/payment_note.h"
 #include "ui/counter/parts.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
@@ -77,7 +78,7 @@ Task<> payWithGiftCard(Caller from, QString jobId, QString code) {
     const std::optional<Payment> payment = co_await showDialog<GiftCardPaymentDialog>(from, jobId, code);
     if (payment)
         snack(from,
-              ::tr("{amount} paid with gift card {code}", {{"amount", fmtMoney(payment->amount)}, {"code", payment->note}}));
+              ::tr("{amount} paid with gift card {code}", {{"amount", fmtMoney(payment->amount)}, {"code", endOfCode(payment->note)}}));
 }
 
 }  // namespace ui

@@ -31,7 +31,7 @@ TEST_F(GiftCards, payForARepair) {
     QTest::mouseClick(use, Qt::LeftButton);
     drive::settle();
     EXPECT_TRUE(ended);
-    EXPECT_TRUE(shows("200,00 kr. paid with gift card " + card.code));
+    EXPECT_TRUE(shows("200,00 kr. paid with gift card …" + card.code.right(4))) << "whoever reads all of it can pay with it";
     EXPECT_EQ(job(id).balance(store->settings()), 100);
 
     start(payWithGiftCard(&desk, id));
