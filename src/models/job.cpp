@@ -174,7 +174,9 @@ bool Job::isRefused() const { return status >= JobStatus::ready && !approved && 
 bool Job::canQuoteAgain() const { return isOpen(status) && !linesFrozen() && !declinedLines.isEmpty() && !hasQuote(); }
 
 int Job::warrantyGiven() const {
-    const bool wentBackUnrepaired = status >= JobStatus::ready && !lineItems.isEmpty() && !hasQuote();
+    // Return shipping alone is charged for what was repaired for nothing, too.
+    const bool wentBackUnrepaired =
+        status >= JobStatus::ready && !hasQuote() && std::ranges::any_of(lineItems, &LineItem::isDiagnosisFee);
     const bool isTakenBack = isWrittenOff() && !isGoodwill(*this);
     return isRefused() || wentBackUnrepaired || isTakenBack || status == JobStatus::cancelled ? 0 : warrantyDays;
 }

@@ -89,6 +89,9 @@ TEST_F(StoreJobs, ADeviceComesBackUnderWarranty) {
     store->editJob(repaired, [](Job& job) { job.warrantyDays = 30; });
     store->setStatus(repaired, JobStatus::collected);
     EXPECT_TRUE(store->warrantyJobFor(unnamed.id));
+    store->updateSettings([](AppSettings& settings) { settings.returnShippingFee = 8; });
+    store->markByPost(repaired, {}, {});
+    EXPECT_TRUE(store->warrantyJobFor(unnamed.id)) << "repaired for nothing, and sent back";
     EXPECT_FALSE(store->warrantyJobFor(another.id));
 }
 
