@@ -378,11 +378,11 @@ public:
     double balance(const Job& job) const;   ///< positive: the customer owes it
     double owedBack(const Job& job) const;  ///< to the customer
     PayState payState(const Job& job) const;
-    bool isUnpaid(const Job& job) const;  ///< billed, and not paid in full
+    bool isUnpaid(const Job& job) const;  ///< not paid in full: an invoice, or what a free repair costs since
     bool isOverdue(const Job& job, DateTime at = DateTime::now()) const;
     QList<const Job*> invoiceableJobs(const QString& customerId) const;                 ///< oldest first
     QList<const CombinedInvoice*> invoicesOfCustomer(const QString& customerId) const;  ///< newest first
-    QList<const Job*> unpaidJobs() const;                                               ///< oldest invoice first
+    QList<const Job*> unpaidJobs() const;                                               ///< billed ones, oldest invoice first
     double outstanding() const;
 
     // ── Credit notes (store/credits.h) ──────────────────────────────────────────────
@@ -399,6 +399,8 @@ public:
     /// The right that this price needs, beyond that to sell: for a discount, or for giving money out.
     std::optional<Permission> rightToSell(const LineItem& line) const;
     void agreeTo(const LineItem& line);  ///< who has that right; whoever takes the money then needs it no more
+    QList<LineItem> keepAgreed(const QList<LineItem>& lines);  ///< for these alone; what was agreed to beyond them is returned
+    void restoreAgreed(const QList<LineItem>& agreed) { m_agreed += agreed; }  ///< with the sale that it was for
     Sale createSale(const QList<LineItem>& lines, const QString& method, QString customerId = {}, bool marginScheme = false,
                     std::optional<double> tendered = {}, QString id = newId());
     double redeemPoints(QString customerId);  ///< whole points become store credit, which is returned
@@ -458,6 +460,7 @@ public:
     QList<const UsedDevice*> usedInStock() const;
     /// How the shop bought this device from the customer whose device it is noted as: they no longer own it. Or nullptr.
     const UsedDevice* boughtIn(const Device& device) const;
+    bool isForSale(const Device& device) const;  ///< the shop bought it, and has it still
     /// A repair of a device that the shop has for sale: nobody pays for it.
     bool isForShop(const Job& job) const;
 
@@ -601,6 +604,7 @@ private:
     bool editLines(const QString& jobId, const std::function<void(Job&)>& edit);  ///< false when they are frozen
     void moveOn(Job& job, JobStatus status);                                      ///< setStatus for whoever edits the job
     void dropUnlock(Job& job);
+    void keepFormerSignature(Job& job);  ///< of whoever collected it, when it comes back: all that tells who had it
     void notePrice(Job& job, const Job& before);     ///< of what was handed over for nothing
     void noteUnsigned(Job& job, const Job& before);  ///< what no longer is as the customer signed it
     void noteFall(Job& job, double from);            ///< of the total, which somebody was told or worked for

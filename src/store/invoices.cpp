@@ -241,7 +241,8 @@ PayState AppStore::payState(const Job& job) const {
 }
 
 bool AppStore::isUnpaid(const Job& job) const {
-    return !job.invoiceNumber.isEmpty() && job.status != JobStatus::cancelled && isOwed(balance(job));
+    const bool isCharged = !job.invoiceNumber.isEmpty() || job.pricedAt;
+    return isCharged && job.status != JobStatus::cancelled && isOwed(balance(job));
 }
 
 bool AppStore::isOverdue(const Job& job, DateTime at) const {
@@ -262,7 +263,7 @@ QList<const CombinedInvoice*> AppStore::invoicesOfCustomer(const QString& custom
 
 QList<const Job*> AppStore::unpaidJobs() const {
     QList<const Job*> unpaid = currentJobs();
-    unpaid.removeIf([&](const Job* job) { return !isUnpaid(*job); });
+    unpaid.removeIf([&](const Job* job) { return job->invoiceNumber.isEmpty() || !isUnpaid(*job); });
     return sortedBy(unpaid, [](const Job& job) { return job.invoiceDate.value_or(job.createdAt); });
 }
 

@@ -162,10 +162,7 @@ void AppStore::moveOn(Job& job, JobStatus status) {
     const double price = isPriceKnown(job) || job.status == JobStatus::cancelled ? job.total(settings()) : 0;
     // What is built in stays out, as when the job is deleted.
     job.stockReturned = status == JobStatus::cancelled && job.status < JobStatus::ready;
-    if (job.status == JobStatus::collected) {  // it went to somebody else, who signed for it
-        job.collectionSignature.clear();
-        job.collectionSignedAt.reset();
-    }
+    if (job.status == JobStatus::collected) keepFormerSignature(job);
     job.status = status;
     log(tr("{job}: status changed to {status}", {{"job", job.number}, {"status", label(status)}}));
     if (status == JobStatus::collected) job.completedAt = DateTime::now();
@@ -189,6 +186,14 @@ void AppStore::moveOn(Job& job, JobStatus status) {
     const bool isForgotten = status != JobStatus::cancelled && !isPriceKnown(job) && isOwed(price);
     addSystemNote(job, joined({tr("Status changed to {status}", {{"status", label(status)}}),
                                isForgotten ? fmtMoney(price) : QString()}));
+}
+
+void AppStore::keepFormerSignature(Job& job) {
+    const DateTime signedAt = std::exchange(job.collectionSignedAt, {}).value_or(job.completedAt.value_or(DateTime::now()));
+    const QString file = std::exchange(job.collectionSignature, {}), what = tr("Customer signed for collection");
+    if (file.isEmpty()) return;
+    job.photos << JobPhoto{.file = file, .caption = what, .at = signedAt};
+    addSystemNote(job, joined({what, tr("Photo") + ' ' + fmtDateTime(signedAt)}));
 }
 
 void AppStore::dropUnlock(Job& job) {

@@ -26,6 +26,16 @@ void AppStore::agreeTo(const LineItem& line) {
     m_agreed << line;
 }
 
+QList<LineItem> AppStore::keepAgreed(const QList<LineItem>& lines) {
+    const auto isNeeded = [&](const LineItem& agreed) {
+        return std::ranges::any_of(lines, [&](const LineItem& line) { return isAsAgreed(line, agreed); });
+    };
+    QList<LineItem> ended = m_agreed;
+    ended.removeIf(isNeeded);
+    m_agreed.removeIf(std::not_fn(isNeeded));
+    return ended;
+}
+
 std::optional<Permission> AppStore::rightToSell(const LineItem& line) const {
     if (std::ranges::any_of(m_agreed, [&](const LineItem& agreed) { return isAsAgreed(line, agreed); })) return {};
     if (line.qty * line.unitPrice < 0) return Permission::refunds;

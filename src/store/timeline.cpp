@@ -33,7 +33,8 @@ Span timesOf(const Sale& sale) {
 }
 
 Span spanOf(const Job& job, const AppSettings& settings) {
-    const bool isSettled = (job.invoiceNumber.isEmpty() || job.balance(settings) <= 0) && job.owedBack(settings) <= 0;
+    const bool isCharged = !job.invoiceNumber.isEmpty() || job.pricedAt;
+    const bool isSettled = (!isCharged || job.balance(settings) <= 0) && job.owedBack(settings) <= 0;
     if (isOpen(job.status) || !isSettled) return {std::numeric_limits<qint64>::min(), kEver.micros()};
     return timesOf(job);
 }

@@ -114,10 +114,14 @@ const UsedDevice* AppStore::boughtIn(const Device& device) const {
     return last == bought.rend() ? nullptr : *last;
 }
 
+bool AppStore::isForSale(const Device& device) const {
+    const UsedDevice* bought = boughtIn(device);
+    return bought && bought->inStock();
+}
+
 bool AppStore::isForShop(const Job& job) const {
     const Device* device = job.customerId.isEmpty() ? this->device(job.deviceId) : nullptr;
-    const UsedDevice* bought = device ? boughtIn(*device) : nullptr;
-    return bought && bought->inStock();
+    return device && isForSale(*device);
 }
 
 QList<const UsedDevice*> AppStore::usedInStock() const { return recordsWhere(usedDevices(), &UsedDevice::inStock); }

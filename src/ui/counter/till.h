@@ -23,6 +23,7 @@ public:
     struct Kept {
         QList<Line> lines;
         QString customerId, received;
+        QList<LineItem> agreed;  ///< prices that the owner agreed to for it
         DateTime at = DateTime::now();
     };
 

@@ -9,6 +9,7 @@
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/shop.h"
+#include "ui/shared/thumbnail.h"
 #include "util/worker.h"
 
 namespace ui {
@@ -19,7 +20,7 @@ QList<QImage> levelsOf(const QString& file) {
     QImageReader reader(file);
     reader.setAutoTransform(true);
     reader.setDecideFormatFromContent(true);
-    QList<QImage> levels{reader.read()};
+    QList<QImage> levels{onPaper(reader.read())};
     while (levels.last().width() > 400 && levels.last().height() > 400)
         levels << levels.last().scaled(levels.last().size() / 2, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     return levels;

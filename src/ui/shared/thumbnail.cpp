@@ -9,6 +9,14 @@
 
 namespace ui {
 
+QImage onPaper(const QImage& picture) {
+    if (!picture.hasAlphaChannel()) return picture;
+    QImage paper(picture.size(), QImage::Format_RGB32);
+    paper.fill(Qt::white);
+    QPainter(&paper).drawImage(0, 0, picture);
+    return paper;
+}
+
 QByteArray thumbnailOf(QIODevice& photo, int width) {
     QImageReader reader(&photo);
     reader.setAutoTransform(true);
@@ -16,7 +24,7 @@ QByteArray thumbnailOf(QIODevice& photo, int width) {
     if (size.width() > width) reader.setScaledSize({width, qMax(1, size.height() * width / size.width())});
     QByteArray bytes;
     QBuffer target(&bytes);
-    reader.read().save(&target, "JPG", 85);
+    onPaper(reader.read()).save(&target, "JPG", 85);
     return bytes;
 }
 

@@ -5,6 +5,8 @@
 
 namespace ui {
 
+/// A signature is kept without its paper, and can't be read on a dark ground.
+QImage onPaper(const QImage& picture);
 /// A photo as a small JPEG, of which many can be kept; empty when it can't be read. It takes its time: see onWorker.
 QByteArray thumbnailOf(QIODevice& photo, int width);
 

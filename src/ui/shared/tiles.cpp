@@ -50,6 +50,7 @@ struct TileFrame {
 QString dueText(const Job& job) {
     if (!store().isUnpaid(job)) return {};
     const TextValues amount{{"amount", fmtMoney(store().balance(job))}};
+    if (job.invoiceNumber.isEmpty()) return joined({label(PayState::none), ::tr("{amount} due", amount)});
     return store().isOverdue(job) ? ::tr("{amount} due (overdue)", amount) : ::tr("{amount} due", amount);
 }
 

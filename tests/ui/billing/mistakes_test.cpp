@@ -9,6 +9,7 @@
 #include "ui/counter/counter.h"
 #include "ui/counter/till.h"
 #include "ui/counter/used_devices.h"
+#include "ui/jobs/job_filters.h"
 
 using namespace ui;
 
@@ -129,6 +130,8 @@ public:
         charged.unitPrice = 100;
         store->changeLine(id, labour, charged);
         EXPECT_EQ(taxes(), "") << "nobody has paid or billed it yet";
+        EXPECT_TRUE(jobFilter("unpaid")->holds(job(id)));
+        EXPECT_TRUE(store->unpaidJobs().isEmpty()) << "that lists invoices";
         start(recordPayment(&desk, id));
         click("Card");
         click("Save");
@@ -139,6 +142,10 @@ public:
         EXPECT_TRUE(shows("Anna Berg · Fairwind Pocket 5"));
         drive::pictures(desk, "mistake_handed_over");
         click("Back");
+        store->editJob(id, [](Job& job) {
+            job.collectionSignature = "bo.png";
+            job.collectionSignedAt = DateTime::now();
+        });
         store->handOver(id, paying(108.80, "Card"));
         creditNote({.jobId = id});
         type("Or write the reason", "Wrong phone");
@@ -147,6 +154,9 @@ public:
         start(openJob(&desk, id));
         drive::choose(desk, "More for this job", "Reopen job");
         EXPECT_EQ(job(id).status, JobStatus::ready);
+        EXPECT_FALSE(job(id).collectionSignedAt) << "the next one signs anew";
+        ASSERT_EQ(job(id).photos.size(), 1);
+        EXPECT_EQ(job(id).photos[0].file, "bo.png") << "who has the phone";
     }
     void theAddressFromBeforeTheMove() {
         Customer anna = *store->customer("anna");
@@ -229,9 +239,20 @@ public:
         till->change(till->lines().first().id, cheaper);
         store->turnLockOn("Bo");
         EXPECT_TRUE(till->risenPrices().isEmpty());
+        till->restore(till->clear());
+        EXPECT_TRUE(till->risenPrices().isEmpty()) << "the same sale";
+        const Till::Kept cleared = till->clear();
+        EXPECT_THROW(store->createSale({cheaper}, "Card"), NotAllowed) << "that was for a customer who left";
+        till->restore(cleared);
         till->choose("Card");
         till->sell();
         EXPECT_THROW(store->createSale({cheaper}, "Card"), NotAllowed) << "that was for one sale";
+        store->turnLockOn("Mia");
+        store->agreeTo(cheaper);
+        till->add(cheaper);
+        store->turnLockOn("Bo");
+        till->addUnits(till->lines().first().id, -1);
+        EXPECT_THROW(store->createSale({cheaper}, "Card"), NotAllowed) << "nobody bought it at that price";
         store->turnLockOn("Mia");
     }
 
