@@ -155,7 +155,8 @@ TEST(Oioubl, WhatWentBackStandsOnTheCreditNoteAlone) {
     CreditNote note = creditNote({{.description = "Screen", .qty = 1, .unitPrice = 400}});
     note.refundAmount = 400;
     job.creditNotes = {note};
-    const Read invoice(buildOioublInvoice(job, &customer, danishShop())), credit(buildOioublCreditNote(note, &customer, danishShop()));
+    const Read invoice(buildOioublInvoice(job, &customer, danishShop())),
+        credit(buildOioublCreditNote(note, &customer, danishShop()));
     EXPECT_EQ(invoice["LegalMonetaryTotal/PayableAmount"], QStringList("0.00")) << "as its paper says";
     EXPECT_EQ(credit["LegalMonetaryTotal/PrepaidAmount"], QStringList("400.00"));
     EXPECT_EQ(credit["LegalMonetaryTotal/PayableAmount"], QStringList("0.00"));

@@ -168,7 +168,8 @@ TEST_F(MessageTemplates, AskForACallWhereNoReplyReachesTheShop) {
 }
 
 TEST_F(MessageTemplates, TellWhatWasMisspelt) {
-    EXPECT_EQ(unknownPlaceholders("Hi {frist_name}, {job} {Device}, {total"), QStringList({"{frist_name}", "{Device}", "{total"}));
+    EXPECT_EQ(unknownPlaceholders("Hi {frist_name}, {job} {Device}, {total"),
+              QStringList({"{frist_name}", "{Device}", "{total"}));
     for (const MessageKind kind : valuesOf<MessageKind>()) EXPECT_TRUE(unknownPlaceholders(defaultTemplate(kind)).isEmpty());
 }
 

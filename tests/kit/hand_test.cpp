@@ -264,11 +264,11 @@ TEST_F(Hand, anAmountTypedRightBeforeIsNoPartOfTheCode) {
 /// As at the check-in.
 class DeviceForm : public Screen {
     View build() override {
-        return Column{{Field{.value = &phone, .label = "Phone", .input = Input::Phone},
-                       Field{.value = &model, .label = "Model"}, Field{.value = &brand, .label = "Brand"},
-                       Field{.value = &serial, .label = "Serial", .input = Input::Serial},
-                       Field{.value = &tag, .label = "Tag", .input = Input::Code}, Field{.value = &words, .label = "Words", .lines = 3},
-                       Field{.value = &passcode, .label = "Passcode", .input = Input::Password}}};
+        return Column{
+            {Field{.value = &phone, .label = "Phone", .input = Input::Phone}, Field{.value = &model, .label = "Model"},
+             Field{.value = &brand, .label = "Brand"}, Field{.value = &serial, .label = "Serial", .input = Input::Serial},
+             Field{.value = &tag, .label = "Tag", .input = Input::Code}, Field{.value = &words, .label = "Words", .lines = 3},
+             Field{.value = &passcode, .label = "Passcode", .input = Input::Password}}};
     }
 
 public:
@@ -540,7 +540,8 @@ TEST(HastyHand, pressesNoButtonThatItJustTurned) {
     struct Clock : Screen {
         bool isIn = false;
         View build() override {
-            return Column{{Button{"Before", [] {}}, Button{isIn ? "Clock out" : "Clock in", [this] { isIn = !isIn, rebuild(); }}}};
+            return Column{
+                {Button{"Before", [] {}}, Button{isIn ? "Clock out" : "Clock in", [this] { isIn = !isIn, rebuild(); }}}};
         }
     } screen;
     drive::show(screen, {600, 500});
@@ -563,7 +564,9 @@ TEST(HastyHand, pressesNothingThatCameWhileTheProgramHung) {
                 isOpen = true;
                 rebuild();
             };
-            return Column{{Button{"Open", open}, Spacer{100}, when(isOpen, [this] { return Button{"Delete", [this] { ++deleted; }}; })}};
+            return Column{{Button{"Open", open}, Spacer{100}, when(isOpen, [this] {
+                               return Button{"Delete", [this] { ++deleted; }};
+                           })}};
         }
     } screen;
     drive::show(screen, {600, 500});

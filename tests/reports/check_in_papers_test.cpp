@@ -35,7 +35,8 @@ TEST(IntakeReceipt, NamesWhatWasHandedInInTheCustomersLanguage) {
     sample.records.job.problem = "Cracked screen, battery";
     sample.records.customer->language = "de";
     const auto text = [&](JobDoc paper) { return textOf(paper.build(sample.records).toPdf()); };
-    EXPECT_EQ(missingIn(text(JobDoc::intake), {"Ladegerät, Speicherkarte, red strap", "Kratzer", "Display gesprungen, Akku"}), QStringList());
+    EXPECT_EQ(missingIn(text(JobDoc::intake), {"Ladegerät, Speicherkarte, red strap", "Kratzer", "Display gesprungen, Akku"}),
+              QStringList());
     EXPECT_TRUE(text(JobDoc::report).contains("Ladegerät, Speicherkarte, red strap")) << "the customer signs for it there";
 }
 

@@ -223,9 +223,7 @@ TEST_F(StoreStock, WhatGoesBackToTheSupplierLeavesTheShelfAndWasDelivered) {
     order.lines = {{.itemId = part.id, .description = "Screen", .qty = 5, .unitCost = 8}};
     store->saveOrder(order);
     const Purchase delivery = *store->receiveOrder(order.id, {{0, 5}}, {});
-    const struct {
-        double qty, price;
-    } waysToWriteIt[] = {{1, -6}, {-1, 6}};
+    const struct { double qty, price; } waysToWriteIt[] = {{1, -6}, {-1, 6}};
     for (const auto& [qty, price] : waysToWriteIt) {
         Purchase credit = purchase(qty);
         credit.lines[0].unitPrice = price;
@@ -382,7 +380,8 @@ TEST_F(StoreStock, GoodsAreBookedByTheirDeliveryOrTheirInvoice) {
 
 TEST_F(StoreStock, AnInvoiceIsForAllThatCameOfTheOrder) {
     PurchaseOrder order = store->newOrder("Parts Ltd");
-    order.lines = {{.itemId = part.id, .description = "Screen", .qty = 3, .unitCost = 40}, {.description = "Glue", .unitCost = 5}};
+    order.lines = {{.itemId = part.id, .description = "Screen", .qty = 3, .unitCost = 40},
+                   {.description = "Glue", .unitCost = 5}};
     store->saveOrder(order);
     store->receiveOrder(order.id, {{0, 2}}, {});
     passTime(days(20));

@@ -17,7 +17,8 @@ namespace {
 
 class Mistakes;
 
-/// What went wrong and is put right in the first way that the program offers; then the books as somebody keeps them with a pencil.
+/// What went wrong and is put right in the first way that the program offers; then the books as somebody keeps them with a
+/// pencil.
 struct Mistake {
     const char* name;
     void (Mistakes::*putRight)();
@@ -311,7 +312,8 @@ protected:
     QString taxes() const {
         QStringList all;
         for (const int month : {3, 4}) {
-            const auto report = BusinessReport::build(*store, DateTime::local(2026, month, 1), DateTime::local(2026, month + 1, 1));
+            const auto report =
+                BusinessReport::build(*store, DateTime::local(2026, month, 1), DateTime::local(2026, month + 1, 1));
             const double tax = report.taxToPay();
             if (!sameMoney(tax, 0)) all << (month == 3 ? "March " : "April ") + fmtNumber(tax);
         }
@@ -354,42 +356,42 @@ TEST_P(Mistakes, ArePutRight) {
 
 INSTANTIATE_TEST_SUITE_P(
     First, Mistakes,
-    testing::Values(
-        Mistake{"TypingError", &Mistakes::theTypingErrorOnAPaidInvoice, "02.03. Card 108,80", "March 21,76", "1 screens, 10 cables",
-                "invoice 108,80, credit 108,80, invoice for Anna Berg 108,80"},
-        Mistake{"RepairNotDone", &Mistakes::theRepairThatWasBilledAndNotDone, "", "", "2 screens, 10 cables",
-                "invoice 108,80, credit 108,80"},
-        Mistake{"GoodsTooDear", &Mistakes::theGoodsSoldForTooMuch, "02.03. Card 99,00", "March 19,80", "2 screens, 9 cables",
-                "receipt 199,00, credit 100,00"},
-        Mistake{"GoodsTooCheap", &Mistakes::theGoodsSoldForTooLittle, "02.03. Card 99,00", "March 19,80", "2 screens, 9 cables",
-                "receipt 9,90, credit 9,90, receipt 99,00"},
-        Mistake{"UsedPhoneTooCheap", &Mistakes::theUsedPhoneSoldForATenth, "02.03. Card 1.100,00", "March 120,00",
-                "2 screens, 10 cables", "receipt 110,00, credit 110,00, receipt 1.100,00"},
-        Mistake{"MisspeltName", &Mistakes::theNameThatWasMisspelt, "02.03. Card 108,80", "March 21,76", "1 screens, 10 cables",
-                "invoice for Anna Bergh 108,80"},
-        Mistake{"NameOnReceipt", &Mistakes::theNameOnTheReceipt, "02.03. Card 99,00", "March 19,80", "2 screens, 9 cables",
-                "receipt 99,00"},
-        Mistake{"MissingTaxNumber", &Mistakes::theTaxNumberThatWasMissing, "02.03. Card 108,80", "March 21,76",
-                "1 screens, 10 cables", "invoice for Anna Berg 108,80"},
-        Mistake{"TransferOnWrongInvoice", &Mistakes::theTransferOnTheWrongInvoice, "03.03. Bank transfer 108,80", "March 43,52",
-                "0 screens, 10 cables", "invoice for Anna Berg 108,80, invoice for Anna Berg 108,80"},
-        Mistake{"CashOnWrongInvoice", &Mistakes::theCashOnTheWrongInvoice, "02.03. Cash 108,80", "March 43,52",
-                "0 screens, 10 cables", "invoice for Anna Berg 108,80, invoice for Anna Berg 108,80"},
-        Mistake{"FreeAtFirst", &Mistakes::theRepairThatWasFreeAtFirst, "07.04. Card 100,00", "April 20,00", "1 screens, 10 cables",
-                "invoice for Anna Berg 100,00"},
-        Mistake{"WrongPhone", &Mistakes::theWrongPhoneThatWasHandedOver, "", "", "1 screens, 10 cables",
-                "invoice 108,80, credit 108,80"},
-        Mistake{"OldAddress", &Mistakes::theAddressFromBeforeTheMove, "05.03. Card 108,80", "March 21,76", "1 screens, 10 cables",
-                "invoice for Anna Berg 108,80"},
-        Mistake{"GiftCardInCash", &Mistakes::theGiftCardThatWasPaidInCash, "02.03. Cash 100,00", "", "2 screens, 10 cables", ""},
-        Mistake{"EmptiedBasket", &Mistakes::theCustomerOfAnEmptiedBasket, "02.03. Card 99,00", "March 19,80", "2 screens, 9 cables",
-                "receipt 99,00"},
-        Mistake{"CountedNextMorning", &Mistakes::theDayThatIsCountedNextMorning, "02.03. Cash 99,00", "March 19,80",
-                "2 screens, 9 cables", "receipt 99,00"},
-        Mistake{"DeliveryWithoutTax", &Mistakes::theDeliveryFromAbroadWithoutTax, "", "", "2 screens, 20 cables", ""},
-        Mistake{"AttachmentOfAnother", &Mistakes::theAttachmentOfAnotherMessage, "", "", "1 screens, 10 cables", ""},
-        Mistake{"LoweredPrice", &Mistakes::thePriceThatTheOwnerLowered, "02.03. Card 80,00", "March 16,00", "2 screens, 9 cables",
-                "receipt 80,00"}),
+    testing::Values(Mistake{"TypingError", &Mistakes::theTypingErrorOnAPaidInvoice, "02.03. Card 108,80", "March 21,76",
+                            "1 screens, 10 cables", "invoice 108,80, credit 108,80, invoice for Anna Berg 108,80"},
+                    Mistake{"RepairNotDone", &Mistakes::theRepairThatWasBilledAndNotDone, "", "", "2 screens, 10 cables",
+                            "invoice 108,80, credit 108,80"},
+                    Mistake{"GoodsTooDear", &Mistakes::theGoodsSoldForTooMuch, "02.03. Card 99,00", "March 19,80",
+                            "2 screens, 9 cables", "receipt 199,00, credit 100,00"},
+                    Mistake{"GoodsTooCheap", &Mistakes::theGoodsSoldForTooLittle, "02.03. Card 99,00", "March 19,80",
+                            "2 screens, 9 cables", "receipt 9,90, credit 9,90, receipt 99,00"},
+                    Mistake{"UsedPhoneTooCheap", &Mistakes::theUsedPhoneSoldForATenth, "02.03. Card 1.100,00", "March 120,00",
+                            "2 screens, 10 cables", "receipt 110,00, credit 110,00, receipt 1.100,00"},
+                    Mistake{"MisspeltName", &Mistakes::theNameThatWasMisspelt, "02.03. Card 108,80", "March 21,76",
+                            "1 screens, 10 cables", "invoice for Anna Bergh 108,80"},
+                    Mistake{"NameOnReceipt", &Mistakes::theNameOnTheReceipt, "02.03. Card 99,00", "March 19,80",
+                            "2 screens, 9 cables", "receipt 99,00"},
+                    Mistake{"MissingTaxNumber", &Mistakes::theTaxNumberThatWasMissing, "02.03. Card 108,80", "March 21,76",
+                            "1 screens, 10 cables", "invoice for Anna Berg 108,80"},
+                    Mistake{"TransferOnWrongInvoice", &Mistakes::theTransferOnTheWrongInvoice, "03.03. Bank transfer 108,80",
+                            "March 43,52", "0 screens, 10 cables", "invoice for Anna Berg 108,80, invoice for Anna Berg 108,80"},
+                    Mistake{"CashOnWrongInvoice", &Mistakes::theCashOnTheWrongInvoice, "02.03. Cash 108,80", "March 43,52",
+                            "0 screens, 10 cables", "invoice for Anna Berg 108,80, invoice for Anna Berg 108,80"},
+                    Mistake{"FreeAtFirst", &Mistakes::theRepairThatWasFreeAtFirst, "07.04. Card 100,00", "April 20,00",
+                            "1 screens, 10 cables", "invoice for Anna Berg 100,00"},
+                    Mistake{"WrongPhone", &Mistakes::theWrongPhoneThatWasHandedOver, "", "", "1 screens, 10 cables",
+                            "invoice 108,80, credit 108,80"},
+                    Mistake{"OldAddress", &Mistakes::theAddressFromBeforeTheMove, "05.03. Card 108,80", "March 21,76",
+                            "1 screens, 10 cables", "invoice for Anna Berg 108,80"},
+                    Mistake{"GiftCardInCash", &Mistakes::theGiftCardThatWasPaidInCash, "02.03. Cash 100,00", "",
+                            "2 screens, 10 cables", ""},
+                    Mistake{"EmptiedBasket", &Mistakes::theCustomerOfAnEmptiedBasket, "02.03. Card 99,00", "March 19,80",
+                            "2 screens, 9 cables", "receipt 99,00"},
+                    Mistake{"CountedNextMorning", &Mistakes::theDayThatIsCountedNextMorning, "02.03. Cash 99,00", "March 19,80",
+                            "2 screens, 9 cables", "receipt 99,00"},
+                    Mistake{"DeliveryWithoutTax", &Mistakes::theDeliveryFromAbroadWithoutTax, "", "", "2 screens, 20 cables", ""},
+                    Mistake{"AttachmentOfAnother", &Mistakes::theAttachmentOfAnotherMessage, "", "", "1 screens, 10 cables", ""},
+                    Mistake{"LoweredPrice", &Mistakes::thePriceThatTheOwnerLowered, "02.03. Card 80,00", "March 16,00",
+                            "2 screens, 9 cables", "receipt 80,00"}),
     [](const auto& info) { return std::string(info.param.name); });
 
 }  // namespace

@@ -33,7 +33,8 @@ protected:
 
 TEST_F(School, IsBilledOnceForTwentyTabletsAndAnewWhenItAsks) {
     start(showCombinedInvoiceDialog(&desk, "school"));
-    EXPECT_TRUE(shows("An invoice for several jobs has no e-invoice (OIOUBL). If the customer needs one, bill each job by itself."));
+    EXPECT_TRUE(
+        shows("An invoice for several jobs has no e-invoice (OIOUBL). If the customer needs one, bill each job by itself."));
     drive::pictures(desk, "school_invoice");
     click("Issue invoice");
     EXPECT_EQ(store->invoiceTotal(invoice()), 2000);

@@ -109,8 +109,9 @@ TEST_F(Closing, namesTheCashOfADayThatNobodyClosed) {
         store->addPayment(job, payment);
     }
     drive::settle();
-    EXPECT_TRUE(shows("Days not closed, cash not counted: 06.07.2025 (60,00 kr.), 05.07.2025 (50,00 kr.), 04.07.2025 (40,00 kr.), "
-                      "03.07.2025 (30,00 kr.), 2 more (220,00 kr.)"));
+    EXPECT_TRUE(
+        shows("Days not closed, cash not counted: 06.07.2025 (60,00 kr.), 05.07.2025 (50,00 kr.), 04.07.2025 (40,00 kr.), "
+              "03.07.2025 (30,00 kr.), 2 more (220,00 kr.)"));
     drive::pictures(window, "close_day_uncounted");
 }
 

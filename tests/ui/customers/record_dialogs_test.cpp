@@ -175,8 +175,14 @@ TEST_F(RecordDialogs, aDeviceIsRegisteredForAnyCustomer) {
 
 TEST_F(RecordDialogs, aCorrectedTypeBringsItsSystemAndChecklist) {
     // Checked in after an iPhone, as what the catalogue lacks.
-    store->upsertDevice({.id = "coffee", .customerId = "anna", .type = DeviceType::phone, .brand = "DeLonghi", .model = "Magnifica", .os = DeviceOs::android});
-    store->upsertDevice({.id = "linux", .customerId = "anna", .type = DeviceType::laptop, .model = "Book 1", .os = DeviceOs::linux_});
+    store->upsertDevice({.id = "coffee",
+                         .customerId = "anna",
+                         .type = DeviceType::phone,
+                         .brand = "DeLonghi",
+                         .model = "Magnifica",
+                         .os = DeviceOs::android});
+    store->upsertDevice(
+        {.id = "linux", .customerId = "anna", .type = DeviceType::laptop, .model = "Book 1", .os = DeviceOs::linux_});
     const QString job = store->createJob("anna", "coffee", "Leaks").id;
     start(showDeviceDialog(&desk, "coffee"));
     click("Other");

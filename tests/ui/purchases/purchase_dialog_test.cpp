@@ -234,8 +234,10 @@ TEST_F(Dialog, showsWhoSoldAUsedDeviceAndWhatProvesIt) {
 
     store->closeDay(DateTime::now(), {}, {});
     click("Delete");
-    EXPECT_TRUE(shows("The device leaves the stock. Who sold it stays on its page, with ID and signature.\n\n18.03.2026 is closed "
-                      "already. The " + fmtMoney(500) + " paid that day go out of its books."));
+    EXPECT_TRUE(
+        shows("The device leaves the stock. Who sold it stays on its page, with ID and signature.\n\n18.03.2026 is closed "
+              "already. The " +
+              fmtMoney(500) + " paid that day go out of its books."));
     drive::grab(desk, "purchase_used_device_delete");
     click("Delete");
     EXPECT_TRUE(store->purchases().isEmpty());

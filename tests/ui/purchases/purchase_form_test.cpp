@@ -98,7 +98,8 @@ TEST_F(Form, aReadingFillsIt) {
         form.apply({.lines = {{.description = description, .qty = 1, .unitPrice = 5}}});
         EXPECT_EQ(form.lines.first().itemId, item) << description;
     }
-    const LineItem display{.description = "DP5", .qty = 2, .unitPrice = 50}, less{.description = "DP5 -10%", .qty = 1, .unitPrice = -10};
+    const LineItem display{.description = "DP5", .qty = 2, .unitPrice = 50},
+        less{.description = "DP5 -10%", .qty = 1, .unitPrice = -10};
     for (const auto& [lines, item] : {std::pair(QList{display, less}, ""), {QList{less}, "display"}}) {
         form.apply({.lines = lines});
         EXPECT_EQ(form.lines.last().itemId, item) << "a discount leaves the shelf alone, what goes back doesn't";
