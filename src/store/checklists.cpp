@@ -60,7 +60,8 @@ void AppStore::applyProfileToDevice(QString deviceId, const OrderedMap<QString>&
         const QString before = device.serial;
         for (const auto& [key, field] : facts)
             if (const QString value = profile.value(key).trimmed(); !value.isEmpty()) device.*field = value;
-        if (serialKey(before) != serialKey(device.serial) && isImei(before))
+        const auto isBefore = [&](const QString& number) { return serialKey(number) == serialKey(before); };
+        if (isImei(before) && std::ranges::none_of(device.numbers(), isBefore))
             device.notes = joined({device.notes.trimmed(), "IMEI " + before.trimmed()}, "\n");
         device.os = enumOf(profile.value("os"), device.os);
 

@@ -65,6 +65,7 @@ private:
     bool isReady();
     QString save(bool isSigned);
     void takeCode(const QString& code);
+    void takeNewCode(const QString& code);
 
     CheckInForm m_form;
     CheckInDraft m_draft{m_form};
@@ -131,7 +132,8 @@ View CheckInPage::interrupted() {
     };
     Views rows = each(m_draft.aside(), [&](const CheckInDraft::Aside& earlier) {
         const IconButton remove{"close", tr("Remove"), [this, earlier] { return forget(earlier); }, color::dim};
-        return row(earlier.title, tr("Continue"), [this, id = earlier.id] { m_draft.goOnWith(id); }, remove).key(earlier.id);
+        const auto goOn = [this, id = earlier.id] { m_draft.goOnWith(id); };
+        return row(earlier.title, tr("Continue"), goOn, remove).key(earlier.id);
     });
     if (m_draft.isContinued())
         rows.insert(rows.begin(), row(tr("Continuing the check-in you started earlier."), tr("Start fresh"), [this] {
@@ -171,9 +173,20 @@ View CheckInPage::bottomBar() {
 }
 
 /// Its number names its owner, too. Whoever else brings it may have bought it.
+/// Of a device that no customer is known for.
+void CheckInPage::takeNewCode(const QString& code) {
+    const bool isForSale =
+        std::ranges::any_of(store().devicesWithNumber(code), [](const Device* device) { return store().isForSale(*device); });
+    if (m_form.describesDevice()) m_form.serial.setText(code);
+    if (isForSale)
+        snack(this, tr("The shop has it for sale."));
+    else if (!m_form.describesDevice())
+        snack(this, tr("No code can be scanned here."));
+}
+
 void CheckInPage::takeCode(const QString& code) {
     const Device* device = knownDevice(code);
-    if (!device) return m_form.describesDevice() ? m_form.serial.setText(code) : snack(this, tr("No code can be scanned here."));
+    if (!device) return takeNewCode(code);
     const auto take = [this, id = device->id, owner = device->customerId] {
         m_form.pickCustomer(owner);
         m_form.pickDevice(id);

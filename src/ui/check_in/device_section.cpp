@@ -57,7 +57,7 @@ View warrantyHint(const Device& device) {
 }
 
 /// It is in the shop already: whoever brings it again may be asking for that job.
-View openJobHint(const CheckInForm& form) {
+View hereAlready(const CheckInForm& form) {
     const Device* chosen = form.device();
     QList<const Device*> same;
     for (const QString& number : chosen ? chosen->numbers() : QStringList{form.serial.text()})
@@ -68,7 +68,8 @@ View openJobHint(const CheckInForm& form) {
             if (::isOpen(job->status))
                 return Callout{"info", tr("This device is here already: {job}, {status}.",
                                           {{"job", job->number}, {"status", label(job->status)}})};
-    return {};
+    const bool isForSale = std::ranges::any_of(same, [](const Device* device) { return store().isForSale(*device); });
+    return when(isForSale, [] { return Callout{"info", ::tr("The shop has it for sale.")}; });
 }
 
 // ---- a new device -----------------------------------------------------------------------------
@@ -142,7 +143,7 @@ View deviceSection(CheckInForm& form) {
                        when(form.describesDevice(), [&] { return newDevice(form); }),
                        when(chosen && !numbersOf(*chosen).isEmpty(), [&] { return dim(numbersOf(*chosen)); }),
                        when(chosen, [&] { return warrantyHint(*chosen); }),
-                       when(chosen || form.describesDevice(), [&] { return openJobHint(form); }),
+                       when(chosen || form.describesDevice(), [&] { return hereAlready(form); }),
                    })
         .key(deviceSectionKey);
 }

@@ -247,11 +247,17 @@ Task<> UsbPage::save() {
 
 Flow UsbPage::addToJob() {
     const auto report = m_report;
-    const auto customerId = co_await pickCustomer(this, tr("Create a job from this report"));
+    const auto sameDevices = [report] { return store().devicesWithNumber(report->serial) + store().devicesWithNumber(report->imei); };
+    const bool isForSale = std::ranges::any_of(sameDevices(), [](const Device* device) { return store().isForSale(*device); });
+    std::optional<QString> customerId = QString();  // nobody brings what the shop has for sale
+    if (!isForSale) customerId = co_await pickCustomer(this, tr("Create a job from this report"));
     if (!customerId) co_return;
     Device device{.customerId = *customerId, .type = report->type, .notes = report->capacity};
-    QList<const Device*> known = store().devicesWithNumber(report->serial) + store().devicesWithNumber(report->imei);
-    known.removeIf([&](const Device* other) { return other->customerId != *customerId; });
+    QList<const Device*> known = sameDevices();
+    known.removeIf([&](const Device* other) {
+        const bool isTheirs = other->customerId == *customerId && !store().boughtIn(*other);
+        return isForSale ? !store().isForSale(*other) : !isTheirs;
+    });
     if (!known.isEmpty()) device = *std::ranges::min(known, {}, &Device::createdAt);
     // It may have been checked in by its IMEI, and the serial number takes that place.
     if (const QString imei = "IMEI " + report->imei; !report->imei.isEmpty() && !device.notes.contains(imei))

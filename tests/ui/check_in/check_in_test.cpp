@@ -324,10 +324,12 @@ TEST_F(CheckInTest, aPhoneThatTheShopSoldNamesNobody) {
     const Customer anna = addCustomer("Anna Berg");
     store->upsertDevice({.id = "phone", .customerId = anna.id, .model = "Galaxy", .serial = "356938035643809"});
     const UsedDevice used = store->buyInDevice("phone", "Passport", "Cash", anna.id, 0, 100);
-    store->sellUsedDevice(used.id, "Card", 200);
     open();
     click("New customer");
     drive::scan(counter, "356938035643809");
+    EXPECT_TRUE(shows("The shop has it for sale."));
+    drive::grab(counter, "check_in_for_sale");
+    store->sellUsedDevice(used.id, "Card", 200);
     EXPECT_FALSE(shows("Anna Berg"));
     EXPECT_EQ(textOf("Serial number / IMEI (optional)"), "356938035643809");
     Navigator::of(&counter).closeAll();

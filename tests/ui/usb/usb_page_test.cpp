@@ -78,6 +78,26 @@ TEST_F(UsbPageTest, aPhoneBecomesAJobWithItsChecks) {
     EXPECT_EQ(display->status, CheckStatus::fail);
 }
 
+TEST_F(UsbPageTest, aPhoneThatTheShopBoughtIsNotItsSellers) {
+    store->upsertDevice({.id = "bought", .customerId = "anna", .serial = "R58N000AAAA"});
+    const UsedDevice used = store->buyInDevice("bought", "Passport", "Cash", "anna", 0, 100);
+    drive::show(page);
+    ASSERT_TRUE(waitFor("Read device"));
+    drive::click(page, "Read device");
+    ASSERT_TRUE(waitFor("1 item needs attention"));
+    drive::click(page, "Create a job from this report");  // of a phone for sale nobody is asked whose it is
+    ASSERT_TRUE(drive::waitUntil([&] { return store->jobs().size() == 1; }));
+    EXPECT_TRUE(store->isForShop(store->jobs().at(0)));
+
+    Navigator::of(&page).closeAll();
+    store->sellUsedDevice(used.id, "Card", 200);
+    drive::click(page, "Create a job from this report");
+    drive::click(page, "Anna Berg");  // who bought it back
+    ASSERT_TRUE(drive::waitUntil([&] { return store->jobs().size() == 2; }));
+    EXPECT_NE(store->jobs().at(1).deviceId, "bought");
+    EXPECT_EQ(store->devicesOf("anna").size(), 1);
+}
+
 TEST_F(UsbPageTest, aPhoneThatIsNotTrustedIsPairedFirst) {
     store->upsertDevice({.id = "checked in", .customerId = "anna", .serial = "35 693803 564380 9"});
     drive::show(page, {800, 800});
