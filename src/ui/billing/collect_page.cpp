@@ -67,9 +67,11 @@ class CollectPage : public ShopScreen {
 public:
     explicit CollectPage(QString jobId) : m_jobId(std::move(jobId)) {
         for (TextValue* amount : {&m_payingNow, &m_received}) connect(amount, &TextValue::changed, this, [this] { refuse({}); });
+        connect(&m_received, &TextValue::changed, this, [this] { reveal("cash"); });  // the change stands below the field
         const Job* job = store().job(m_jobId);
         m_prints = !job || !store().combinedInvoiceOf(*job);  // that one was printed once for all its devices
         focusIn(job && isOwed(billOf(*job).due) ? "methods" : "finish");
+        reveal("whose");
         onScan({.take = [this](const QString& code) { return takeCode(code); },
                 .knows = [](const QString& code) { return store().giftCardByCode(code) != nullptr; }});
     }
@@ -136,10 +138,8 @@ View CollectPage::build() {
                           [this] { return pickPickupTime(this, m_jobId); }, "schedule"};
     };
     // Whoever is handed the wrong device signs for it, too.
-    const Row whose{{Icon{"person", 26},
-                     Text{joined({customer ? customer->name : QString(), device ? device->title() : QString()}), type::title, color::text, 2}
-                         .expand()},
-                    12};
+    const QString names = joined({customer ? customer->name : QString(), device ? device->title() : QString()});
+    const View whose = Row{{Icon{"person", 26}, Text{names, type::title, color::text, 2}.expand()}, 12}.key("whose");
     const View payment = paymentPanel(*job, bill), leaving = job->byPost ? postPanel(*job) : signaturePanel(*job, bill);
     return PageFrame{
         .title =
@@ -233,7 +233,8 @@ View CollectPage::methods(const Bill& bill) {
 View CollectPage::cash(const Bill& bill) {
     const auto rounded = [&] { return dim(tr("Rounded to {amount} for cash", {{"amount", fmtMoney(bill.paying)}})); };
     return Column{{cashField(&m_received, bill.paying, tr("Cash received"), [this] { return finish(); }),
-                   when(!m_inPart && !sameMoney(bill.paying, bill.due), rounded)}};
+                   when(!m_inPart && !sameMoney(bill.paying, bill.due), rounded)}}
+        .key("cash");
 }
 
 View CollectPage::partPayment(const Bill& bill) {

@@ -141,6 +141,23 @@ TEST_F(CollectPage, tellsTheChangeOnceThePageIsGone) {
     }
 }
 
+/// Large type on a small screen: who stands here, and what he gets back.
+TEST_F(CollectPage, showsWhoseDeviceItIsAndTheChangeOnASmallScreen) {
+    setTextScale(1.15);
+    desk.resize(800, 580);
+    store->sellGiftCard("Card", 60);  // offers one more way to pay
+    collect(addJob(80));
+    const auto isWhollySeen = [&](const QString& text) {
+        const QWidget* shown = drive::find(desk, text);
+        return drive::waitUntil([&] { return shown && shown->visibleRegion().boundingRect() == shown->rect(); }, 2000);
+    };
+    EXPECT_TRUE(isWhollySeen("Anna Berg · Fairwind Pocket 5"));
+    click("Cash");
+    type("Cash received", "150");
+    EXPECT_TRUE(isWhollySeen("Change: 50,00 kr."));
+    setTextScale(1);
+}
+
 TEST_F(CollectPage, takesAScannedGiftCard) {
     const QString id = addJob(80);
     const GiftCard card = store->sellGiftCard("Card", 60);
