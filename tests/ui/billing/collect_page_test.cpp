@@ -187,6 +187,7 @@ TEST_F(CollectPage, takesTwoHalvesInTwoWays) {
     collect(id);
     click("Card");
     click("Part payment");
+    EXPECT_EQ(desk.window()->focusWidget(), drive::findField(desk, "Paying now (DKK)")) << "one types at once";
     type("Paying now (DKK)", "60");
     drive::pictures(desk, "collect_part");
     click("Record payment");
