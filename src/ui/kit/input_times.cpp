@@ -1,0 +1,104 @@
+#include "ui/kit/input_times.h"
+
+#include <QApplication>
+
+#ifdef Q_OS_WIN
+#define WIN32_LEAN_AND_MEAN
+#include <windows.h>
+
+#include <QAbstractEventDispatcher>
+#include <QAbstractNativeEventFilter>
+#include <QKeyEvent>
+#include <QPointer>
+#include <vector>
+#undef near
+
+namespace ui {
+namespace {
+
+/// Qt for Windows dates input when the program gets to it. After a halt all would seem to come at once: what a finger typed as
+/// fast as a scanner's code, and a press as if its button had long been seen. The system's message tells the real time.
+class InputTimes : public QObject, public QAbstractNativeEventFilter {
+public:
+    InputTimes() : QObject(qApp) {
+        qApp->installNativeEventFilter(this);
+        // Who waits has told all that it will; the rest were shortcuts, or presses beside an open dialog.
+        connect(QAbstractEventDispatcher::instance(), &QAbstractEventDispatcher::aboutToBlock, this, [this] { m_told.clear(); });
+    }
+
+private:
+    /// A mouse button has a key's code, too.
+    struct Told {
+        quint32 key;
+        bool isDown;
+        quint32 at;  // ms
+    };
+
+    bool nativeEventFilter(const QByteArray& type, void* message, qintptr*) override {
+        if (type != "windows_generic_MSG") return false;
+        const auto note = [this](WPARAM key, bool isDown) {
+            m_told.push_back({quint32(key), isDown, quint32(GetMessageTime())});
+        };
+        const MSG& told = *static_cast<const MSG*>(message);
+        switch (told.message) {
+            case WM_KEYDOWN:
+            case WM_SYSKEYDOWN: note(told.wParam, true); break;
+            case WM_KEYUP:
+            case WM_SYSKEYUP: note(told.wParam, false); break;
+            case WM_LBUTTONDOWN:
+            case WM_LBUTTONDBLCLK: note(VK_LBUTTON, true); break;
+            case WM_RBUTTONDOWN:
+            case WM_RBUTTONDBLCLK: note(VK_RBUTTON, true); break;
+            default: break;
+        }
+        return false;
+    }
+
+    bool eventFilter(QObject* watched, QEvent* event) override {
+        if (!watched->isWindowType() || !event->spontaneous()) return false;  // it hears of all input once, before its widgets do
+        switch (event->type()) {
+            case QEvent::KeyPress:
+            case QEvent::KeyRelease: {
+                const auto& key = *static_cast<QKeyEvent*>(event);
+                const bool isDown = event->type() == QEvent::KeyPress;
+                if (isDown || !key.isAutoRepeat()) match(key, key.nativeVirtualKey(), isDown);  // Qt adds a release to each repeat
+                break;
+            }
+            case QEvent::MouseButtonPress: {
+                const auto& press = *static_cast<QMouseEvent*>(event);
+                match(press, press.button(), true);  // Qt numbers the left and the right one as the system does
+                break;
+            }
+            case QEvent::MouseButtonDblClick: break;  // it follows the press that it is
+            default: return false;
+        }
+        auto& input = *static_cast<QInputEvent*>(event);
+        input.setTimestamp(input.timestamp() + m_ahead);
+        return false;
+    }
+
+    void match(const QInputEvent& input, quint32 key, bool isDown) {
+        const auto isIt = [&](const Told& one) { return one.key == key && one.isDown == isDown; };
+        const auto told = std::ranges::find_if(m_told, isIt);
+        if (told == m_told.end()) return;
+        m_ahead = told->at - input.timestamp();
+        m_told.erase(m_told.begin(), told + 1);
+    }
+
+    std::vector<Told> m_told;  // and not heard of from Qt yet
+    quint64 m_ahead = 0;       // the system's clock, of Qt's
+};
+
+}  // namespace
+
+void hearInput(QObject* listener) {
+    static QPointer<InputTimes> times;
+    if (!times) times = new InputTimes;
+    qApp->installEventFilter(listener);
+    qApp->installEventFilter(times);  // who was installed last hears first, even if it was installed before
+}
+
+}  // namespace ui
+#else
+void ui::hearInput(QObject* listener) { qApp->installEventFilter(listener); }
+#endif
