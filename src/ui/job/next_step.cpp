@@ -179,6 +179,7 @@ View nextStepBar(QWidget* page, const Job& job) {
     if (!isOpen(job.status)) return {};
     NextStep next = Offers(page, job).next();
     if (mayBeUnderWarranty(job)) next.prompt = tr("Possible warranty return") + ". " + next.prompt;
+    if (job.isRefused()) next.prompt = tr("Declined by the customer.") + " " + next.prompt;
     const auto message = [page, id = job.id] { return messageCustomer(page, id); };
     if (!store().isForShop(job)) next.buttons.push_back(IconButton{"chat", tr("Message customer"), message});
     // Each step has buttons of its own, so that a double click never takes the one after the next as well.

@@ -110,12 +110,12 @@ TEST_F(NextStep, aQuoteMayBeSkippedOrDeclined) {
     drive::settle();
     click("Customer said no");
     click("Customer said no");
-    EXPECT_TRUE(shows("Nothing to pay"));
+    EXPECT_TRUE(shows("Declined by the customer. Nothing to pay"));
     EXPECT_TRUE(shows("Declined quote"));
 
     store->addPayment(id, {.amount = 20, .method = "Card"});
     drive::settle();
-    EXPECT_TRUE(shows(fmtMoney(20) + " to give back"));
+    EXPECT_TRUE(shows("Declined by the customer. " + fmtMoney(20) + " to give back"));
 
     click("Quote again");
     EXPECT_TRUE(shows("Did the customer say yes to " + fmtMoney(job().total(store->settings())) + "?"));
