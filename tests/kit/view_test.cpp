@@ -174,6 +174,17 @@ TEST(Layout, tilesFillTheWidthInAsManyColumnsAsFit) {
     }
 }
 
+TEST(Layout, aTileAloneInItsLineIsAsWideAsTheOneAbove) {
+    Shown screen([] {
+        Views tiles;
+        for (const auto& [name, share] : {std::pair{"0", 90}, {"1", 110}, {"2", 90}}) tiles.push_back(Text{name}.expand(share));
+        return Column{{ResponsiveGrid{tiles, 90, 10}}};
+    });
+    drive::show(screen, {210, 200});
+    EXPECT_EQ(find(screen, "0")->width(), 90);
+    EXPECT_EQ(find(screen, "2")->width(), 90);
+}
+
 TEST(Layout, aRowGivesTheRestToWhatExpandsAndShrinksTextsWhenShort) {
     const QString wide = "A text that would like to be much wider than there is room for it in this row";
     Shown screen([&] { return Column{{Row{{oneLine(wide), Spacer{}.expand(), Button{"Go", [] {}}}, 10}}}; });

@@ -41,7 +41,8 @@ struct ButtonLines {
         const auto letterSize = [&] {
             double size = 1;
             for (qsizetype first = 0; first < lengths.size(); first += columns) {
-                const QList<int> line = lengths.mid(first, columns);
+                QList<int> line = lengths.mid(first, columns);
+                while (line.size() < columns) line << lengths[first + line.size() - columns];  // the place stays empty
                 const double room = width - (columns - 1) * gap - line.size() * inset;
                 size = qMin(size, room / std::accumulate(line.begin(), line.end(), 1));
             }

@@ -278,9 +278,7 @@ QSize GridLayout::natural() const {
     const int width = count() * m_tileWidth + gap() * qMax(0, count() - 1);
     return {width, heightFor(width)};
 }
-int GridLayout::share(size_t index) const {
-    return index < places().size() ? qMax(1, places()[index].place().expand) : 1;
-}
+int GridLayout::share(size_t index) const { return qMax(1, places()[index].place().expand); }
 
 int GridLayout::columnsWithin(int width) const {
     const auto cuts = [&](int columns) {
@@ -302,7 +300,8 @@ int GridLayout::flow(const QRect& area, bool move) const {
     for (size_t first = 0; first < all.size(); first += size_t(columns)) {
         const size_t end = qMin(first + size_t(columns), all.size());
         int shares = 0, height = 0;
-        for (size_t i = first; i < first + size_t(columns); ++i) shares += share(i);
+        // An empty place is as wide as the one above it.
+        for (size_t i = first; i < first + size_t(columns); ++i) shares += share(i < all.size() ? i : i - size_t(columns));
         const double unit = (area.width() - (columns - 1) * gap()) / double(shares);
         // Tiles are of one height; fields stand in line with what is beside them.
         Line line;
