@@ -120,7 +120,7 @@ TodayModel buildToday(const AppStore& store, const QString& me, DateTime now, To
     model.backupProblem = backupProblem(store);
     model.view = view;
     if (store.can(Permission::reports)) addMoney(model, jobs);
-    if (view != TodayView::bench) model.overdrawn = overdrawnIn(store.data());
+    if (view != TodayView::bench) model.overdrawn = overdrawnIn(store);
     addNeeds(model, jobs);
     for (const JobStatus status : jobStages) model.stages << Stage{label(status), jobs.stages[size_t(step(status))], status};
     model.daysToReady = jobs.daysToReady;

@@ -135,6 +135,7 @@ public:
 
     void putIntoStore() {
         const ShopData before = m_store.data();
+        const QList<Overdrawn> overdrawn = overdrawnIn(m_store);
         m_store.editRecords([&](ShopData& data) {
             const AppSettings own = data.settings;
             putRecords(data, m_records);
@@ -144,7 +145,7 @@ public:
         keepNamed(before);
         m_store.move(m_amounts.amounts());
         settleArrivals(m_store, before);
-        logOverdrawn(before);
+        logOverdrawn(overdrawn);
         noteReturned(before);
         m_sync.m_taken << m_taken;
     }
@@ -313,9 +314,8 @@ private:
     }
 
     /// Somebody else may have spent the same credit or gift card.
-    void logOverdrawn(const ShopData& before) {
-        const QList<Overdrawn> known = overdrawnIn(before);
-        for (const Overdrawn& one : overdrawnIn(m_store.data()))
+    void logOverdrawn(const QList<Overdrawn>& known) {
+        for (const Overdrawn& one : overdrawnIn(m_store))
             if (!known.contains(one)) m_store.log(one.text(m_store));
     }
 

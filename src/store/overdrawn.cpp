@@ -8,26 +8,31 @@
 
 using Kind = Overdrawn::Kind;
 
-QList<Overdrawn> overdrawnIn(const ShopData& data) {
+QList<Overdrawn> overdrawnIn(const AppStore& store) {
     QList<Overdrawn> all;
     const auto add = [&](Kind kind, const QString& id, double left) {
         if (isOwed(-left)) all << Overdrawn{kind, id, -left};
     };
-    for (const Customer& customer : data.customers) {
+    for (const Customer& customer : store.customers()) {
         add(Kind::credit, customer.id, customer.credit);
         add(Kind::points, customer.id, customer.points);
     }
-    for (const GiftCard& card : data.giftCards) add(Kind::giftCard, card.id, card.balance);
+    for (const GiftCard& card : store.giftCards()) add(Kind::giftCard, card.id, card.balance);
     // Nobody can undo a credit note: for a while the customer may still be asked, and the part looked for on the shelf.
-    const DateTime from = DateTime::now() - std::chrono::days(7);
-    for (const Sale& sale : data.sales)
-        if (sale.creditNotes.size() > 1 && sale.creditNotes.last().date > from)
-            add(Kind::sale, sale.id, sale.totals().rounded(data.settings.currencyDecimals).gross - sale.credited(data.settings));
-    for (const Job& job : data.jobs) {
-        const bool wasShared = !job.combinedInvoiceId.isEmpty() ||  // other jobs may have paid for it
-                               !std::ranges::all_of(job.creditedInvoices, &QString::isEmpty, &CreditedInvoice::combinedInvoiceId);
-        if (job.creditNotes.size() > 1 && job.creditNotes.last().date > from && !wasShared) add(Kind::job, job.id, job.netPaid());
-    }
+    const DateTime now = DateTime::now(), from = now - std::chrono::days(7);
+    const auto isCreditedAgain = [from](const auto& document) {
+        return document.creditNotes.size() > 1 && document.creditNotes.last().date > from;
+    };
+    const AppSettings& settings = store.settings();
+    for (const Sale* sale : store.salesIn(from, now.dayAfter(1)))
+        if (isCreditedAgain(*sale))
+            add(Kind::sale, sale->id, sale->totals().rounded(settings.currencyDecimals).gross - sale->credited(settings));
+    const auto wasShared = [](const Job& job) {  // other jobs may have paid for it
+        return !job.combinedInvoiceId.isEmpty() ||
+               !std::ranges::all_of(job.creditedInvoices, &QString::isEmpty, &CreditedInvoice::combinedInvoiceId);
+    };
+    for (const Job* job : store.jobsIn(from, now.dayAfter(1)))
+        if (isCreditedAgain(*job) && !wasShared(*job)) add(Kind::job, job->id, job->netPaid());
     return all;
 }
 

@@ -2,7 +2,6 @@
 #include <QString>
 
 class AppStore;
-struct ShopData;
 
 /// Store credit, points or a gift card of which more was spent than there was, or a counter sale or an invoice that was given
 /// back twice: on two PCs that had not heard of each other.
@@ -15,4 +14,4 @@ struct Overdrawn {
     QString text(const AppStore& store) const;
     bool operator==(const Overdrawn&) const = default;
 };
-QList<Overdrawn> overdrawnIn(const ShopData& data);
+QList<Overdrawn> overdrawnIn(const AppStore& store);

@@ -262,7 +262,7 @@ TEST(WorkedApart, WhatWasSpentTwiceIsTold) {
     shop.settle();
 
     EXPECT_EQ(shop.difference(member), "");
-    const QList<Overdrawn> overdrawn = overdrawnIn(member->data());
+    const QList<Overdrawn> overdrawn = overdrawnIn(*member.store);
     ASSERT_EQ(overdrawn.size(), 3);
     EXPECT_EQ(overdrawn[0].amount, 60);
     EXPECT_DOUBLE_EQ(overdrawn[1].amount, 79.2);
