@@ -4,6 +4,7 @@
 #include "l10n/l10n.h"
 #include "models/format.h"
 #include "models/money.h"
+#include "models/payment_note.h"
 #include "store/app_store.h"
 #include "util/joined.h"
 #include "util/numbers.h"
@@ -46,17 +47,15 @@ QList<Job> refundsSince(const Job& job, DateTime start) {
 }  // namespace
 
 bool AppStore::isCashMethod(const QString& method) const {
-    const auto is = [this](const QString& known) {
-        return [this, known](const QString& m) { return isMethod(settings(), m, known); };
-    };
-    if (is(settings().cashMethod)(method)) return true;
+    if (isMethod(settings(), method, settings().cashMethod)) return true;
     // What came in before the shop gave its cash another name lies in the same drawer.
-    return is("Cash")(method) && std::ranges::none_of(settings().paymentMethods, is("Cash"));
+    const auto isCalledCash = [this](const QString& one) { return isMethod(settings(), one, "Cash"); };
+    return isCalledCash(method) && std::ranges::none_of(settings().paymentMethods, isCalledCash);
 }
 
 bool AppStore::isCreditMethod(const QString& method) const { return isMethod(settings(), method, settings().creditMethod); }
 
-bool AppStore::isGiftCardMethod(const QString& method) const { return isMethod(settings(), method, "Gift card"); }
+bool AppStore::isGiftCardMethod(const QString& method) const { return isByGiftCard(method, settings()); }
 
 bool AppStore::isVoucherMethod(const QString& method) const { return isCreditMethod(method) || isGiftCardMethod(method); }
 

@@ -3,6 +3,7 @@
 #include "l10n/sentence.h"
 #include "models/format.h"
 #include "models/money.h"
+#include "models/payment_note.h"
 #include "ui/kit/into.h"
 #include "ui/shared/cash_field.h"
 #include "ui/shared/common.h"
@@ -34,7 +35,7 @@ public:
 protected:
     View build() override {
         const bool isReady = typedAmount(m_price) > 0 && !m_method.isEmpty();
-        const Action sell = [this] { this->sell(typedAmount(m_price)); };
+        const Action sell = [this] { sellFor(typedAmount(m_price)); };
         const auto total = [this] {
             return Text{labelled(tr("Total"), fmtMoney(m_sale.total(typedAmount(m_price)))), type::section};
         };
@@ -49,7 +50,7 @@ protected:
     }
 
 private:
-    Flow sell(double price) {
+    Flow sellFor(double price) {
         if (m_sale.ask && !co_await confirm(this, m_sale.ask(price))) co_return;
         finish(m_sale.sell(m_method, price));
     }
@@ -82,12 +83,12 @@ QString refundText(const Sale& sale) {
 
 QString paidWith(const GiftCard& card) {
     constexpr int mostNamed = 3;
-    const Records<Job>& jobs = store().jobs();
+    const QList<const Job*> jobs = store().jobsIn(card.issuedAt.startOfDay(), DateTime::now().dayAfter(1));
     QStringList paid;
     for (auto job = jobs.rbegin(); job != jobs.rend() && paid.size() < mostNamed; ++job)
-        for (const Payment& payment : (*job).payments)
-            if (payment.amount > 0 && store().isGiftCardMethod(payment.method) && plainCode(payment.note) == plainCode(card.code))
-                paid << joined({(*job).number, fmtDate(payment.at), fmtMoney(payment.amount)});
+        for (const Payment& payment : (*job)->payments)
+            if (payment.amount > 0 && isPaidWith(card, payment, store().settings()))
+                paid << joined({(*job)->number, fmtDate(payment.at), fmtMoney(payment.amount)});
     return paid.join('\n');
 }
 

@@ -1,4 +1,5 @@
 #include "insights/message_templates.h"
+#include "models/payment_note.h"
 #include "ui/pages.h"
 #include "ui/shared/tinted.h"
 #include "ui/today/cards.h"
@@ -104,9 +105,8 @@ Task<> showOverdrawn(QWidget* page, Overdrawn overdrawn) {
     const GiftCard* card = store().giftCards().find(overdrawn.id);
     if (!card) co_return co_await openCustomer(page, overdrawn.id);
     const auto isPaidWithIt = [&](const Job& job) {
-        return std::ranges::any_of(job.payments, [&](const Payment& payment) {
-            return payment.note == card->code && store().isGiftCardMethod(payment.method);
-        });
+        return std::ranges::any_of(job.payments,
+                                   [&](const Payment& payment) { return isPaidWith(*card, payment, store().settings()); });
     };
     const Records<Job>& jobs = store().jobs();
     const auto last = std::find_if(jobs.rbegin(), jobs.rend(), isPaidWithIt);
