@@ -25,7 +25,6 @@ ShopData recordsIn(const Journal& journal, const ShopData& now) {
 }
 
 QList<RecordEdit> formerDropped(const Journal& journal, const ShopData& now) {
-    const auto hasFormer = [](const QByteArray& record) { return record.contains(R"("former":)"); };
     QHash<RecordKey, QByteArray> records;
     for (const RecordChange& entry : journal.entries())
         if (hasFormer(entry.json))

@@ -292,7 +292,6 @@ private:
 
     /// What papers said stays here though the main computer's program dropped it.
     void keepFormer(const std::optional<ShopData>& all) {
-        const auto hasFormer = [](const QByteArray& record) { return record.contains(R"("former":)"); };
         const ShopData& ours = m_sync.m_store.data();
         if (all)
             for (const RecordEdit& edit : editsBetween(*all, ours))

@@ -19,6 +19,7 @@ bool isSynced(const RecordKey& key);
 
 /// The record after an edit, with what it was for the papers that show it. PCs of earlier versions don't keep that.
 QByteArray withFormer(const RecordKey& key, const QByteArray& before, const QByteArray& now);
+inline bool hasFormer(const QByteArray& record) { return record.contains(R"("former":)"); }  ///< it remembers any of that
 
 /// Finds the texts of records, as long as the data stays as it is.
 class RecordTexts {
