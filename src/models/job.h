@@ -48,7 +48,7 @@ struct Job {
     QString intakeSignature;  ///< media file name
     std::optional<DateTime> intakeSignedAt;
     std::optional<DateTime> receiptPrintedAt;  ///< the repair receipt, first, to be signed by hand
-    QString collectionSignature;  ///< media file name
+    QString collectionSignature;               ///< media file name
     std::optional<DateTime> collectionSignedAt;
 
     std::optional<DateTime> quoteSentAt;
@@ -134,8 +134,7 @@ struct Job {
     bool waitsForCustomer() const;  ///< for that or for anything else
     bool isDearer(const AppSettings& settings) const;  ///< than what the customer said yes to
     /// What was sent or given still says what is offered. Another content makes another paper, with a day of its own.
-    std::optional<DateTime> receiptAt() const;  ///< when the customer signed for the check-in, on the screen or on paper
-    bool isReceiptCurrent() const;              ///< the receipt that they signed then
+    bool isReceiptCurrent() const;  ///< the one that the customer signed
     bool isQuoteCurrent() const;
     bool isFormCurrent() const;
     double quotedTotal(const AppSettings& settings) const;  ///< of the quote that was sent; else what it comes to now
@@ -144,6 +143,8 @@ struct Job {
     bool canQuoteAgain() const;                             ///< what was declined, as nothing took its place
     int warrantyGiven() const;                              ///< in days; none where nothing was repaired
 
+    /// When the customer signed for the check-in, on the screen or on paper.
+    std::optional<DateTime> receiptAt() const;
     /// The customer signed and has the device. A hand-over may fail after the signature.
     bool isSignedFor() const { return status == JobStatus::collected && !collectionSignature.isEmpty(); }
     /// Where it goes by post. As long as it is the address that the customer had at check-in, their new one takes its place.
@@ -164,9 +165,9 @@ struct Job {
     Job asBilledOn(const CreditedInvoice& invoice, const AppSettings& settings) const;
     /// The same with the payments that went back, and how: the paper goes on telling of them.
     Job asPrintedOn(const CreditedInvoice& invoice, const AppSettings& settings) const;
-    InvoiceCorrection correctionOf(const QString& invoice) const;        ///< by its number
-    QStringList numbers() const;                                         ///< its own, and those of its invoices and credit notes
-    const Payment* payment(const QString& paymentId) const;  ///< nullptr: none
+    InvoiceCorrection correctionOf(const QString& invoice) const;  ///< by its number
+    QStringList numbers() const;                                   ///< its own, and those of its invoices and credit notes
+    const Payment* payment(const QString& paymentId) const;        ///< nullptr: none
     bool hasUnlockSecret() const { return !unlockCode.isEmpty() || !unlockPattern.isEmpty(); }
     QStringList mediaFiles() const;
 

@@ -32,9 +32,9 @@ struct CreditDraft;
 struct ShopDataText;  // models/data_text.h
 
 struct BackupOptions {
-    bool record = true;    ///< counts as the backup that the user made last; needs the right to see reports
-    bool secrets = false;  ///< with passwords, keys and unlock codes, for the owner's eyes only
-    bool force = false;    ///< recorded even while saving has stopped
+    bool record = true;                 ///< counts as the backup that the user made last; needs the right to see reports
+    bool secrets = false;               ///< with passwords, keys and unlock codes, for the owner's eyes only
+    bool force = false;                 ///< recorded even while saving has stopped
     std::optional<ShopData> part = {};  ///< these records, with the media files that they name, in place of all
     /// Called from a worker with the new file before it takes the place of an older one.
     std::function<void(const QString& finished)> beforeReplacing;
@@ -51,9 +51,9 @@ enum class InvoiceParty { customer, shop };  ///< whom an invoice names
 
 /// In amounts as they are shown and booked.
 struct HandOverBill {
-    double credit = 0;  ///< taken from the store credit
-    double due = 0;     ///< left after it
-    double paying = 0;  ///< of it, now; in coins for cash
+    double credit = 0;        ///< taken from the store credit
+    double due = 0;           ///< left after it
+    double paying = 0;        ///< of it, now; in coins for cash
     bool isInvoiced = false;  ///< there is something to bill, or it was billed before
 };
 
@@ -82,8 +82,8 @@ public:
     QString folder() const;
     QString dataPath() const { return m_dataPath; }
     QString pcName() const { return m_data.pcName; }
-    QString pcId() const { return m_data.pcId; }  ///< of this installation
-    QString session() const { return m_session; }         ///< of this run
+    QString pcId() const { return m_data.pcId; }   ///< of this installation
+    QString session() const { return m_session; }  ///< of this run
 
     /// Calls `listener` after every change for as long as `owner` lives.
     template <class Listener>
@@ -119,8 +119,8 @@ public:
     void setMainIdentity(std::function<QByteArray()> identity) { m_mainIdentity = std::move(identity); }
     bool saveFailed() const { return m_retry.count() > 0; }
     bool dataInUse() const { return m_lastError.inUse; }  ///< why it failed: by another program, such as a virus scanner
-    QString lastError() const;  ///< of the last load or save, in the active language; empty: none
-    bool hasUnsaved() const;    ///< work that is neither in the data file nor in a copy
+    QString lastError() const;                            ///< of the last load or save, in the active language; empty: none
+    bool hasUnsaved() const;                              ///< work that is neither in the data file nor in a copy
     QCoro::Task<QString> keepUnsaved();  ///< keeps such work in a backup and returns that file, if any. Throws FileError
     /// The backups that hold what could not be saved and of which the user was not told yet.
     QStringList takeKept() { return std::exchange(m_kept, {}); }
@@ -202,7 +202,7 @@ public:
     void setMemberClient(MemberClient* client) { m_memberClient = client; }
     QString issueNumber(NumberKind kind, std::optional<DateTime> at = {});  ///< throws ShopError when another run has the data
     QString formatNumber(NumberKind kind, qint64 number, DateTime date) const;
-    static bool isTempNumber(const QString& number);       ///< of a PC that joined a shop; the main computer gives the real one
+    static bool isTempNumber(const QString& number);  ///< of a PC that joined a shop; the main computer gives the real one
     bool canContinueWith(NumberKind series, qint64 number) const;  ///< none of them is used
     bool setNextNumber(NumberKind series, qint64 number);          ///< false when refused
     bool hasRealDocuments() const;
@@ -254,7 +254,7 @@ public:
     void setPickup(QString jobId, std::optional<DateTime> at);
     void markByPost(QString jobId, const QString& returnAddress, const QString& inboundTracking);
     void unmarkByPost(QString jobId);  ///< the customer comes for it, and pays no shipping
-    bool deleteJob(QString jobId);            ///< false when the books need it
+    bool deleteJob(QString jobId);     ///< false when the books need it
     QString defaultTechnicianNow() const;
     std::optional<DateTime> warrantyEnd(const Job& job) const;  ///< the last moment under warranty
     /// The collected job under whose warranty this device comes back, or nullptr.
@@ -421,7 +421,7 @@ public:
     void applyStocktake(const QList<std::pair<QString, int>>& counts);  ///< counted units by item id
     const PriceItem* itemByCode(const QString& code) const;             ///< barcode, else SKU; nullptr: none
     const PriceItem* itemOnReceipt(const QString& line) const;          ///< the part that a supplier's receipt names so
-    QList<const PriceItem*> itemsSorted() const;  ///< services first, then by name
+    QList<const PriceItem*> itemsSorted() const;                        ///< services first, then by name
 
     // ── Purchases and orders ────────────────────────────────────────────────────────
     /// Moves stock and cost prices too. An edited purchase comes with the stored one as its dialog first showed it.
@@ -431,7 +431,7 @@ public:
     const Purchase* duplicateOf(const Purchase& purchase) const;  ///< one that seems to be the same, or nullptr
     QStringList supplierNames() const;                            ///< the latest first
     double usualTaxRate(const QString& supplier) const;           ///< of what they deliver, in percent
-    PurchaseOrder newOrder(const QString& supplier = {});  ///< numbered, but not stored yet
+    PurchaseOrder newOrder(const QString& supplier = {});         ///< numbered, but not stored yet
     /// Stores a new order. Of a stored one it takes supplier, e-mail, notes and, while it is a draft, the lines.
     void saveOrder(const PurchaseOrder& order);
     void markOrderSent(QString orderId);
@@ -558,8 +558,8 @@ private:
 
     void recordPurchase(const Purchase& purchase);
     void correctBuyIn(const Purchase& before, const Purchase& now);  ///< throws ShopError when its credit is spent
-    void takeBackDelivery(const Purchase& purchase);  ///< its units go back to the lines of their order
-    void undoBuyIn(const QString& purchaseId);        ///< of a used device that is still in stock
+    void takeBackDelivery(const Purchase& purchase);                 ///< its units go back to the lines of their order
+    void undoBuyIn(const QString& purchaseId);                       ///< of a used device that is still in stock
 
     // The ways to add, change and remove a record: what it moves, such as stock, moves by the difference. Only editRecord()
     // calls changed(). Those that change one are false when it is gone.
@@ -604,7 +604,7 @@ private:
     bool editLines(const QString& jobId, const std::function<void(Job&)>& edit);  ///< false when they are frozen
     void moveOn(Job& job, JobStatus status);                                      ///< setStatus for whoever edits the job
     void dropUnlock(Job& job);
-    void keepFormerSignature(Job& job);  ///< of whoever collected it, when it comes back: all that tells who had it
+    void keepFormerSignature(Job& job);              ///< of whoever collected it, when it comes back: all that tells who had it
     void notePrice(Job& job, const Job& before);     ///< of what was handed over for nothing
     void noteUnsigned(Job& job, const Job& before);  ///< what no longer is as the customer signed it
     void noteFall(Job& job, double from);            ///< of the total, which somebody was told or worked for
@@ -708,9 +708,9 @@ private:
     QFuture<void> m_reloading;  ///< ends with the last of them
 
     // Backups and restores, which go one after the other (store/backups.cpp).
-    QCoro::Task<QString> keepAll(QString name);                  ///< with secrets; returns the file
-    QCoro::Task<> replaceAll(ShopData restored);                 ///< saves it, or throws and takes it back
-    QFuture<void> m_archiving;                                   ///< ends with the last of them; no media is deleted before
+    QCoro::Task<QString> keepAll(QString name);   ///< with secrets; returns the file
+    QCoro::Task<> replaceAll(ShopData restored);  ///< saves it, or throws and takes it back
+    QFuture<void> m_archiving;                    ///< ends with the last of them; no media is deleted before
     const std::shared_ptr<std::atomic_bool> m_gone = std::make_shared<std::atomic_bool>(false);  ///< stops them
     std::unique_ptr<AutoBackupRunner> m_backupRunner;
     std::exception_ptr m_autoBackupError;
