@@ -6,6 +6,7 @@
 #include <QGuiApplication>
 
 #include "insights/message_templates.h"
+#include "l10n/sentence.h"
 #include "messaging/email.h"
 #include "messaging/message_links.h"
 #include "messaging/sms.h"
@@ -45,7 +46,7 @@ Task<> noteUnanswered(Task<> sending, QString jobId, MessageKind kind) {
     try {
         co_await sending;
     } catch (const UnansweredError& unsure) {
-        if (store().job(jobId)) store().addNote(jobId, label(kind) + ": " + unsure.message);
+        if (store().job(jobId)) store().addNote(jobId, labelled(label(kind), unsure.message));
         throw;
     }
 }
