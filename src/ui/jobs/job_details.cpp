@@ -8,6 +8,7 @@
 #include "models/money.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
+#include "ui/shared/customers_and_devices.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/tinted.h"
 #include "util/joined.h"
@@ -20,7 +21,7 @@ View header(const Job& job, Action onClose) {
     const Customer* customer = store().customer(job.customerId);
     return Row{{Column{{oneLine(job.number + " · " + fmtDate(job.createdAt), type::small, color::dim),
                         Text{device ? device->title() : ::tr("Unknown device"), type::section.bold()},
-                        Text{customer ? customer->name : ::tr("Unknown customer")}},
+                        Text{customer ? customer->name : nobodyOf(job)}},
                        2}
                     .expand(),
                 IconButton{"close", ::tr("Close job details"), std::move(onClose)}},
