@@ -333,7 +333,7 @@ Flow CollectPage::sign() {
 // ---- handing over ----------------------------------------------------------------------------
 
 View CollectPage::bottomBar(const Job& job, const Bill& bill) {
-    const bool pays = takesPayment(bill) && !m_method.isEmpty();
+    const bool pays = ::isOpen(job.status) && takesPayment(bill) && !m_method.isEmpty();  // else the papers are printed
     const TextValues paid{{"amount", fmtMoney(bill.paying)}};
     QString label = job.byPost ? (pays ? tr("Paid {amount}: send back", paid) : tr("Send back"))
                     : pays     ? tr("Paid {amount}: hand over", paid)

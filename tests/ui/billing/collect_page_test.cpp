@@ -215,6 +215,21 @@ TEST_F(CollectPage, booksWhatItsButtonSaidOrNothing) {
     EXPECT_TRUE(shows("Someone changed this meanwhile. Check it and try again."));
 }
 
+TEST_F(CollectPage, asksForNoSecondPaymentWhileThePaperIsPrinted) {
+    const QString id = addJob(80);
+    collect(id);
+    click("Card");
+    click("Part payment");
+    type("Paying now (DKK)", "60");
+    printer.waits = true;
+    click("Paid 60,00 kr.: hand over · 40,00 kr. still to pay");
+    ASSERT_TRUE(drive::waitUntil([&] { return !printer.asked.isEmpty(); }));
+    drive::settle();
+    EXPECT_TRUE(shows("Hand over"));
+    printer.waits = false;
+    EXPECT_TRUE(waitUntilCollected(id));
+}
+
 TEST_F(CollectPage, usesStoreCreditFirst) {
     store->upsertCustomer({.id = "bo", .name = "Bo", .credit = 40});
     const QString id = store->createJob("bo", {}, "Broken").id;
