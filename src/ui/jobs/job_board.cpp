@@ -32,9 +32,9 @@ constexpr int narrowest = 186;  // all stages stand side by side in a window of 
 
 View column(QWidget* page, JobStatus status, const QStringList& ids) {
     const QColor ink = stageColor(status);
-    const View head = Row{{Tinted{Spacer{}, ink, 4}.width(8).height(8), oneLine(label(status), type::label.bold()).expand(),
-                           dim(QString::number(ids.size()))},
-                          6};
+    const Text name = oneLine(label(status), type::label.sized(12.5).semibold());  // the longest fits into the narrowest
+    const View dot = Tinted{Spacer{}, ink, 4}.width(8).height(8);
+    const View head = Row{{dot, View(name).expand(), dim(QString::number(ids.size()))}, 6};
     const auto row = rowOf(&AppStore::jobs, [page](const Job& job) { return card(page, job); });
     const View cards = ids.isEmpty()
                            ? View(Text{::tr("Drop a job here"), type::small, color::faint}.align(Qt::AlignCenter).expand())

@@ -258,6 +258,13 @@ TEST_F(Jobs, aLongColumnScrollsByItselfAndBuildsOnlyWhatIsInSight) {
         cards += widget->isVisible() && widget->focusPolicy() && widget->accessibleName().endsWith(" · Apple iPhone 15");
     EXPECT_GT(cards, 3);
     EXPECT_LT(cards, 12);
+
+    page->resize(1280 - 240, 800);  // beside the sidebar
+    drive::settle();
+    for (const JobStatus stage : jobStages) {
+        const QWidget* name = drive::find(*page, label(stage));
+        EXPECT_LE(name->sizeHint().width(), name->width()) << label(stage).toStdString();
+    }
 }
 
 TEST_F(Jobs, whicheverWayAJobIsMarkedReadyItsNewPriceIsAskedAbout) {
