@@ -7,6 +7,7 @@ struct FinishedDocument {
     page::Document pages;
     QString fileName;
     page::Paper paper;  ///< to ask the printer for
+    QString told = {};  ///< what the preview says beside it, since it lies over the page: such as the change to give
 
     QByteArray pdf() const { return pages.toPdf(); }
 };

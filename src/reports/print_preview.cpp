@@ -98,7 +98,7 @@ private:
 }  // namespace
 
 PrintPreview::PrintPreview(QPrinter& printer, const FinishedDocument& document)
-    : m_printer(printer), m_document(document), m_buttons(new QWidget), m_note(new QLabel) {
+    : m_printer(printer), m_document(document), m_buttons(new QWidget), m_note(new QLabel(document.told)) {
     setWindowTitle(document.fileName);
     resize(screen()->availableSize() * 0.8);
     auto* sheets = new SheetsView(document, paperOf(printer));

@@ -1,6 +1,7 @@
 #include "reports/report_service.h"
 
 #include <QApplication>
+#include <QLabel>
 #include <QPrinter>
 #include <QTimer>
 
@@ -114,11 +115,15 @@ TEST(PrintPreview, ShowsTheDocumentAndClosingItPrintsNothing) {
         for (QWidget* window : QApplication::topLevelWidgets())
             if (auto* preview = dynamic_cast<PrintPreview*>(window)) {
                 keepPicture(preview->grab().toImage(), "print-preview");
+                const auto labels = preview->findChildren<QLabel*>();
+                EXPECT_TRUE(std::ranges::any_of(labels, [](QLabel* label) { return label->text() == "Change to give: 5"; }));
                 for (int height = 500; height < 900; height += 3) preview->resize(height * 16 / 10, height);  // ends
                 preview->reject();
             }
     });
-    EXPECT_FALSE(await(DocumentOutlet::current().print(document("Seen.pdf"))));
+    FinishedDocument seen = document("Seen.pdf");
+    seen.told = "Change to give: 5";
+    EXPECT_FALSE(await(DocumentOutlet::current().print(seen)));
 }
 
 TEST(PrintPages, GivesThePrinterTextLinksAndBarsOnPagesThatFit) {

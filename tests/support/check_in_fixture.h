@@ -50,6 +50,7 @@ public:
     QCoro::Task<bool> print(FinishedDocument document) override {
         asked << document.fileName;
         paper = document.pages;
+        told = document.told;
         while (waits) co_await QCoro::sleepFor(std::chrono::milliseconds(1));
         if (std::exchange(jams, false)) throw std::runtime_error("jam");
         co_return !std::exchange(isDismissed, false);
@@ -63,6 +64,7 @@ public:
     }
     QStringList asked;
     std::optional<page::Document> paper;  ///< the last
+    QString told;                         ///< beside it
     bool jams = false;                    ///< at the next page
     bool isDismissed = false;             ///< the next preview is closed without printing
     bool waits = false;                   ///< for paper

@@ -111,7 +111,7 @@ private:
     QString obstacle(const Bill& bill) const;
     Task<> finish();
     Task<> handOver(Bill bill);
-    Task<QString> givePaper(QString collected);
+    Task<QString> givePaper(QString collected, QString change);
 
     const AppSettings& settings() const { return store().settings(); }
 
@@ -387,8 +387,7 @@ Task<> CollectPage::finish() {
                   collected = job->byPost ? tr("Sent back by post") : tr("{number} collected", {{"number", job->number}});
     try {
         co_await handOver(bill);
-        if (window && !change.isEmpty()) snack(window, {.text = change, .seconds = changeSeconds});  // also over the papers
-        const QString trouble = here && m_prints ? co_await givePaper(collected) : QString();
+        const QString trouble = here && m_prints ? co_await givePaper(collected, change) : QString();
         if (here) close();
         if (!window) co_return;
         const QString told = joined({change, trouble.isEmpty() ? collected : trouble}, "\n");
@@ -440,14 +439,16 @@ Task<> CollectPage::handOver(Bill bill) {
 }
 
 /// What to say when the paper did not come out; empty: it did.
-Task<QString> CollectPage::givePaper(QString collected) {
+Task<QString> CollectPage::givePaper(QString collected, QString change) {
     const Job* job = store().job(m_jobId);
     const JobDoc paper = job->invoiceNumber.isEmpty() ? JobDoc::report : JobDoc::invoice;
     try {
         const std::optional<Job> numbered =
             paper == JobDoc::invoice ? co_await jobWithRealInvoice(this, m_jobId, true) : std::optional(*job);
         if (!numbered) co_return receiptOnItsWayText();
-        const bool printed = co_await ReportService::preview(store(), paper.finish(store(), *numbered));
+        FinishedDocument document = paper.finish(store(), *numbered);
+        document.told = change;
+        const bool printed = co_await ReportService::preview(store(), std::move(document));
         if (printed && paper == JobDoc::invoice) tickOff(numbered->invoiceNumber);
         co_return QString();
     } catch (...) {

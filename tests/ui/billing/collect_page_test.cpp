@@ -130,13 +130,11 @@ TEST_F(CollectPage, tellsTheChangeOnceThePageIsGone) {
         collect(id);
         click("Cash");
         type("Cash received", "200");
-        printer.waits = true;
         click("Paid 100,00 kr.: hand over");
-        EXPECT_TRUE(waitFor("Change to give: 100,00 kr.")) << "while the invoice is printed";
-        printer.waits = false;
         ASSERT_TRUE(waitUntilCollected(id));
         const QString next = *reviews ? "Ask for a review: tell Anna Berg?" : job(id).number + " collected";
         EXPECT_TRUE(waitFor("Change to give: 100,00 kr.\n" + next));
+        EXPECT_EQ(printer.told, "Change to give: 100,00 kr.") << "where the invoice lies over the page";
         drive::grab(desk, "collect_change");
     }
 }
