@@ -185,8 +185,12 @@ View MessageDialog::build() {
     const Shown now = shown();
     const auto chip = [this](MessageKind kind) { return Chip{label(kind), kind == m_kind, [this, kind] { pick(kind); }}; };
     QList<MessageKind> kinds = valuesOf<MessageKind>();
-    kinds.removeIf(
-        [&](MessageKind kind) { return kind != m_wanted && kind != m_kind && !(now.job && suits(kind, *now.job, store())); });
+    // That a parcel is ready, and the reminder to pay for it, are one message.
+    const auto isOffered = [&](MessageKind kind) {
+        return now.job && suits(kind, *now.job, store()) &&
+               readyMadeMessage(kind, *now.job, store()) != readyMadeMessage(m_wanted, *now.job, store());
+    };
+    kinds.removeIf([&](MessageKind kind) { return kind != m_wanted && kind != m_kind && !isOffered(kind); });
     const auto reminded = now.job ? lastSent(m_kind, *now.job) : std::nullopt;
     const QString contact = joined({now.phone, now.email});
     const auto attachBox = [&] {
