@@ -256,7 +256,8 @@ QList<CheckResult> pcChecks(const boost::json::object& facts, DateTime now) { re
 /// A name that the maker gave, not what stands in a board that was never given one, as in a self-built PC.
 static QString givenName(const QString& told) {
     static const QRegularExpression fillers(
-        R"(filled by|^(system (manufacturer|product name|model)|default string|not (applicable|specified)|unknown|undefined|invalid|none|n/a|o\.?e\.?m\.?)$)",
+        R"(filled by|^(system (manufacturer|product name|model)|default string|not (applicable|specified)|)"
+        R"(unknown|undefined|invalid|none|n/a|o\.?e\.?m\.?)$)",
         QRegularExpression::CaseInsensitiveOption);
     return told.trimmed().contains(fillers) ? QString() : told;
 }

@@ -241,7 +241,7 @@ Flow MoneyTab::correctCustomer() {
     store().correctInvoice(m_jobId);  // if a name or address is another one now
 }
 
-/// Until an invoice says one.
+/// A field for it, until an invoice says one.
 View MoneyTab::orderNumber(const Job& job) {
     const Customer* customer = store().customer(job.customerId);
     const QString billed = job.invoiceDate ? job.asOf(*job.invoiceDate).customerRef : QString();

@@ -16,7 +16,7 @@ namespace {
 
 double grossOf(const Job& job) { return job.total(store().settings()); }
 
-/// Whoever takes an invoice back and bills the job anew says so.
+/// An invoice of it was taken back: only who chooses it bills it anew.
 bool isCredited(const Job& job) { return !job.creditedInvoices.isEmpty(); }
 
 /// The work is done and costs something.
