@@ -139,6 +139,9 @@ protected:
     void deliver();
     void countTogether();
     void tradePhone();
+    void callOff();
+    void refundVoucher(Repair& repair);
+    std::map<DateTime, double> papers() const;
 
     QList<Repair> repairs;
     QStringList free;
@@ -232,9 +235,10 @@ void Accountant::payLater(Repair& repair) {
         }
         case 1: {
             const QString by = method();
-            store->addPayment(repair.id, paying(5, by));
-            take(by, 5);
-            repair.owed -= 5;
+            const double part = std::min(5.0, repair.owed);
+            store->addPayment(repair.id, paying(part, by));
+            take(by, part);
+            repair.owed -= part;
             break;
         }
         case 2: {
@@ -413,10 +417,60 @@ void Accountant::tradePhone() {
     tax[monthOf(DateTime::now())] += std::max(0.0, price - cost) / 5;
 }
 
+/// After a deposit, of which the shop keeps a part for its work.
+void Accountant::callOff() {
+    const QString id = store->createJob("anna", {}, "Too dear").id, by = method(), back = method();
+    store->addLine(id, {.description = "Screen", .qty = 1, .unitPrice = price(), .itemId = "screen"});
+    store->approveQuote(id);
+    store->addPayment(id, paying(100, by));
+    take(by, 100);
+    endDay();
+    passTime(days(1));
+    store->setStatus(id, JobStatus::cancelled);
+    const bool keepsFee = maybe(50);
+    if (keepsFee) store->keepAsFee(id, 60);
+    store->giveBack(id, keepsFee ? 40 : 100, back);
+    take(back, keepsFee ? -40 : -100);
+    if (!keepsFee) return;
+    store->handOver(id);
+    bill(60);
+}
+
+/// What a gift card or credit paid never leaves the drawer.
+void Accountant::refundVoucher(Repair& repair) {
+    const Job& job = *store->job(repair.id);
+    const double inMoney = store->moneyPaid(job), all = repair.total;
+    CreditRequest request{.quantities = allLines(job.id), .reason = "Never worked", .settlement = Settlement::refund, .refundMethod = "Cash"};
+    store->creditJob(repair.id, request);
+    bill(all, -1);
+    take("Cash", -inMoney);
+    credit += all - inMoney;
+    repair.wasCredited = true;
+}
+
+/// Turnover as the papers add up, also those of invoices that were withdrawn.
+std::map<DateTime, double> Accountant::papers() const {
+    std::map<DateTime, double> months;
+    const AppSettings& settings = store->settings();
+    for (const Job& job : store->jobs()) {
+        for (const CreditedInvoice& invoice : job.creditedInvoices)
+            months[monthOf(invoice.date)] += job.asBilledOn(invoice, settings).total(settings);
+        if (job.invoiceDate) months[monthOf(*job.invoiceDate)] += job.total(settings);
+        for (const CreditNote& note : job.creditNotes) months[monthOf(note.date)] -= note.total(settings);
+    }
+    for (const Sale& sale : store->sales()) {
+        if (sale.marginScheme) continue;
+        months[monthOf(sale.at)] += sale.totals().gross;
+        for (const CreditNote& note : sale.creditNotes) months[monthOf(note.date)] -= note.total(settings);
+    }
+    return months;
+}
+
 void Accountant::doSomething(int what) {
     const auto owes = [](const Repair& one) { return one.owed > 0; };
     const auto isPaid = [](const Repair& one) { return one.owed == 0 && one.byMoney && !one.wasCredited; };
     const auto hasGoodwill = [](const Repair& one) { return (one.owed == 0 || one.owed >= 15) && !one.wasCredited; };
+    const auto byVoucher = [](const Repair& one) { return one.owed == 0 && !one.byMoney && !one.wasCredited; };
     const auto with = [this](Repair* repair, void (Accountant::*act)(Repair&)) {
         if (repair) (this->*act)(*repair);
     };
@@ -437,6 +491,8 @@ void Accountant::doSomething(int what) {
         case 13: return billTogether();
         case 14: return deliver();
         case 15: return countTogether();
+        case 16: return callOff();
+        case 17: return with(someRepair(byVoucher), &Accountant::refundVoucher);
         default: return tradePhone();
     }
 }
@@ -459,7 +515,7 @@ TEST_F(Accountant, FindsAQuarterAsThePencilHasIt) {
     const DateTime end = DateTime::local(2026, 4, 1);
     while (DateTime::now() < end && !HasFailure()) {
         for (int things = 1 + below(5); things > 0 && !HasFailure(); --things) {
-            const int what = below(18);
+            const int what = below(20);
             SCOPED_TRACE(DateTime::now().toIso().toStdString() + ", " + std::to_string(what));
             doSomething(what);
             compare();
@@ -488,6 +544,7 @@ TEST_F(Accountant, FindsAQuarterAsThePencilHasIt) {
         const DateTime from = DateTime::local(2026, month);
         const BusinessReport report = BusinessReport::build(*store, from, DateTime::local(2026, month + 1));
         EXPECT_NEAR(report.gross(), turnover[from], 0.005) << month;
+        EXPECT_NEAR(papers()[from], turnover[from], 0.005) << month;
         EXPECT_NEAR(report.taxToPay(), tax[from], 0.005) << month;
         double received = 0;
         for (const auto& [day, taken] : money)
