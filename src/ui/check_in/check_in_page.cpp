@@ -172,7 +172,6 @@ View CheckInPage::bottomBar() {
                   8};
 }
 
-/// Its number names its owner, too. Whoever else brings it may have bought it.
 /// Of a device that no customer is known for.
 void CheckInPage::takeNewCode(const QString& code) {
     const bool isForSale =
@@ -184,6 +183,7 @@ void CheckInPage::takeNewCode(const QString& code) {
         snack(this, tr("No code can be scanned here."));
 }
 
+/// A device's number names its owner, too. Whoever else brings it may have bought it.
 void CheckInPage::takeCode(const QString& code) {
     const Device* device = knownDevice(code);
     if (!device) return takeNewCode(code);

@@ -37,9 +37,7 @@ View GiftCardPaymentDialog::build() {
     const GiftCard* found = store().giftCards().find(m_cardId);
     const GiftCard* card = m_error.isEmpty() ? found : nullptr;
     const QString paid = found && !card ? paidWith(*found) : QString();
-    const auto balance = [&] {
-        return Text{balanceText(*card), type::body, color::good};
-    };
+    const auto balance = [&] { return Text{balanceText(*card), type::body, color::good}; };
     const Button check{tr("Check{#verb}"), m_code.isBlank() ? Action() : Action([this] { look(); })};
     const Button use{tr("Use the gift card"), [this] { pay(); }};
     return DialogFrame{tr("Pay with a gift card"),
@@ -77,8 +75,8 @@ void GiftCardPaymentDialog::pay() {
 Task<> payWithGiftCard(Caller from, QString jobId, QString code) {
     const std::optional<Payment> payment = co_await showDialog<GiftCardPaymentDialog>(from, jobId, code);
     if (payment)
-        snack(from,
-              ::tr("{amount} paid with gift card {code}", {{"amount", fmtMoney(payment->amount)}, {"code", endOfCode(payment->note)}}));
+        snack(from, ::tr("{amount} paid with gift card {code}",
+                         {{"amount", fmtMoney(payment->amount)}, {"code", endOfCode(payment->note)}}));
 }
 
 }  // namespace ui

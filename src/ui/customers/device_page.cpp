@@ -42,7 +42,7 @@ View DevicePage::build() {
     const bool isForgotten = owner && owner->anonymised;  // who brings it again is a new customer
     const UsedDevice* bought = store().boughtIn(*device);
     const Action checkIn =
-        bought && bought->inStock()
+        store().isForSale(*device)
             ? Action([this] { return repairForShop(); })
             : Action([this, id = bought ? QString() : device->customerId] { return startNewJob(this, id, m_deviceId); });
     const auto seller = [&] { return Panel{sellerOf(*bought)}; };
@@ -66,7 +66,7 @@ View DevicePage::facts(const Device& device) {
                      Column{{Text{device.title(), type::section.sized(18).bold()}, dim(label(device.type))}, 2}.expand(),
                      scoreRing(store().latestScore(m_deviceId))},
                     14},
-                when(owner, ownerChip), when(bought && bought->inStock(), [] { return dim(::tr("The shop has it for sale.")); }),
+                when(owner, ownerChip), when(store().isForSale(device), [] { return dim(::tr("The shop has it for sale.")); }),
                 Column{{InfoRow{tr("Serial / IMEI"), device.serial}, InfoRow{tr("Specs"), model ? model->specs() : QString()},
                         InfoRow{tr("Asset tag"), device.assetTag}, InfoRow{tr("OS"), systemText(device.os, device.osVersion)},
                         InfoRow{tr("Notes"), device.notes}, InfoRow{tr("Registered"), fmtDate(device.createdAt)}},
@@ -109,9 +109,8 @@ Flow DevicePage::repairForShop() {
     const std::optional<QString> problem =
         co_await promptText(this, {.title = tr("What is to be done?"), .label = tr("Problem")});
     const Device* device = store().device(m_deviceId);
-    const UsedDevice* bought = device ? store().boughtIn(*device) : nullptr;
     if (!problem) co_return;
-    if (!bought || !bought->inStock()) throw ChangedMeanwhile();
+    if (!device || !store().isForSale(*device)) throw ChangedMeanwhile();
     co_await openJob(this, store().createJob({}, m_deviceId, *problem).id);
 }
 

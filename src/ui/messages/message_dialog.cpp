@@ -121,8 +121,8 @@ private:
     const QString m_jobId;
     const MessageKind m_wanted;
     MessageKind m_kind;
-    QString m_readyMade;  // as it was shown
-    double m_total = 0;   // of the job, as the user read it
+    QString m_readyMade;   // as it was shown
+    double m_total = 0;    // of the job, as the user read it
     bool m_suits = false;  // the kind did when it was chosen
     TextValue m_text;
     bool m_attaches = attachesFirst();
@@ -205,7 +205,8 @@ View MessageDialog::build() {
                         [&] {
                             return dim(tr("Last reminder: {date}", {{"date", fmtDate(*reminded)}}));
                         }),
-                   Field{.value = &m_text, .label = tr("Message"), .lines = 4, .maxLines = 10}, m_sending.told(),
+                   Field{.value = &m_text, .label = tr("Message"), .lines = 4, .maxLines = 10},
+                   m_sending.told(),
                    dim(!now.job            ? tr("This job was deleted.")
                        : contact.isEmpty() ? tr("This customer has no phone number or email yet. Copy the message, or add them "
                                                 "to the customer.")

@@ -247,7 +247,9 @@ Task<> UsbPage::save() {
 
 Flow UsbPage::addToJob() {
     const auto report = m_report;
-    const auto sameDevices = [report] { return store().devicesWithNumber(report->serial) + store().devicesWithNumber(report->imei); };
+    const auto sameDevices = [report] {
+        return store().devicesWithNumber(report->serial) + store().devicesWithNumber(report->imei);
+    };
     const bool isForSale = std::ranges::any_of(sameDevices(), [](const Device* device) { return store().isForSale(*device); });
     std::optional<QString> customerId = QString();  // nobody brings what the shop has for sale
     if (!isForSale) customerId = co_await pickCustomer(this, tr("Create a job from this report"));
