@@ -197,6 +197,24 @@ TEST(Layout, aRowGivesTheRestToWhatExpandsAndShrinksTextsWhenShort) {
     EXPECT_LE(find(screen, wide)->geometry().right(), 300 - 64 - 10);
 }
 
+TEST(Layout, noLineBelowAFieldEndsWithinAShortWord) {
+    TextValue text;
+    const auto field = [&](const QString& name, const QString& help) {
+        return Field{.value = &text, .label = name, .help = help};
+    };
+    Shown screen([&] {
+        return Column{{field("usual", "Mentioned on E-Rechnungen and more"),
+                       field("firm", "Mentioned on E\u2011Rechnungen and more")}};
+    });
+    drive::show(screen, {300, 400});
+    const auto height = [&](const QString& name) { return find(screen, name)->parentWidget()->height(); };
+    for (int width = 120; width < 300; width += 6) {
+        screen.resize(width, 400);
+        drive::settle();
+        EXPECT_EQ(height("usual"), height("firm")) << width;
+    }
+}
+
 /// The label above a field and the note below it belong to neither side.
 TEST(Layout, whatStandsBesideAFieldIsInLineWithItsFrame) {
     TextValue text;

@@ -10,6 +10,7 @@
 #include "l10n/l10n.h"
 #include "ui/kit/buttons.h"
 #include "ui/kit/contrast.h"
+#include "ui/kit/hyphens.h"
 #include "ui/kit/keys.h"
 #include "ui/kit/layer.h"
 #include "ui/kit/navigator.h"
@@ -450,7 +451,8 @@ int FieldWidget::heightForWidth(int width) const {
     const int height = frame().bottom() + 1;
     if (note().isEmpty()) return height;
     const QRect room(0, 0, width - 2 * insetX, 1000);  // it belongs to this field, not to the label below it
-    return height + 8 + QFontMetrics(fontOf(floatingLabel)).boundingRect(room, Qt::TextWordWrap, note()).height();
+    const QFontMetrics letters(fontOf(floatingLabel));
+    return height + 8 + letters.boundingRect(room, Qt::TextWordWrap, withFirmHyphens(note())).height();
 }
 
 /// In the field the label may be as small as above it.
@@ -493,7 +495,8 @@ void FieldWidget::paintEvent(QPaintEvent*) {
     if (note().isEmpty()) return;
     painter.setFont(fontOf(floatingLabel));
     painter.setPen(isWrong() ? color::error : contrasted(color::dim));
-    painter.drawText(QRectF(box.left() + insetX, box.bottom() + 4, box.width() - 2 * insetX, height()), Qt::TextWordWrap, note());
+    const QRectF below(box.left() + insetX, box.bottom() + 4, box.width() - 2 * insetX, height());
+    painter.drawText(below, Qt::TextWordWrap, withFirmHyphens(note()));
 }
 
 /// In the text's place, on the border, or on its way between them.

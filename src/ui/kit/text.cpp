@@ -11,6 +11,7 @@
 #include <cmath>
 
 #include "ui/kit/contrast.h"
+#include "ui/kit/hyphens.h"
 #include "ui/kit/paint.h"
 #include "util/handwriting.h"
 
@@ -47,8 +48,8 @@ void TextWidget::show(const Text& text) {
 
 namespace {
 constexpr QChar kFirmHyphen(0x2011), kJoiner(0x2060);  // no line ends at them; the joiner has no width
+}  // namespace
 
-/// "E-Mail" and "Hi-Fi" are read as one word: no line ends at a hyphen beside one or two letters.
 QString withFirmHyphens(QString text) {
     const auto isLetter = [&](qsizetype at) { return at >= 0 && at < text.size() && text[at].isLetter(); };
     for (qsizetype at = text.indexOf(u'-'); at >= 0; at = text.indexOf(u'-', at + 1)) {
@@ -59,6 +60,7 @@ QString withFirmHyphens(QString text) {
     return text;
 }
 
+namespace {
 /// Gives how many lines there are. Each stands in the middle of its height.
 int breakLines(QTextLayout& layout, const QString& text, int width, double lineHeight) {
     const double above = (lineHeight - QFontMetricsF(layout.font()).height()) / 2;

@@ -1,0 +1,9 @@
+#pragma once
+#include <QString>
+
+namespace ui {
+
+/// "E-Mail" and "Hi-Fi" are read as one word: no line ends at a hyphen beside one or two letters.
+QString withFirmHyphens(QString text);
+
+}  // namespace ui
