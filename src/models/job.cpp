@@ -262,7 +262,8 @@ Job Job::asPrintedOn(const CreditedInvoice& invoice, const AppSettings& settings
 InvoiceCorrection Job::correctionOf(const QString& invoice) const {
     if (invoice == invoiceNumber) return {correctedAt, shopCorrectedAt};
     const auto credited = std::ranges::find(creditedInvoices, invoice, &CreditedInvoice::number);
-    return credited == creditedInvoices.end() ? InvoiceCorrection() : InvoiceCorrection{credited->correctedAt, credited->shopCorrectedAt};
+    return credited == creditedInvoices.end() ? InvoiceCorrection()
+                                              : InvoiceCorrection{credited->correctedAt, credited->shopCorrectedAt};
 }
 
 QString Job::addressToReturn(const Customer* customer) const {

@@ -74,7 +74,9 @@ void AppStore::correctInvoice(QString jobId, InvoiceParty party) {
     if (const CombinedInvoice* shared = combinedInvoiceOf(*job)) jobs = shared->jobIds;
     const QString number = job->invoiceNumber;
     const DateTime now = DateTime::now();
-    const auto correct = [=](auto& invoice) { (party == InvoiceParty::shop ? invoice.shopCorrectedAt : invoice.correctedAt) = now; };
+    const auto correct = [=](auto& invoice) {
+        (party == InvoiceParty::shop ? invoice.shopCorrectedAt : invoice.correctedAt) = now;
+    };
     allOrNothing([&] {
         for (const QString& id : std::as_const(jobs))
             editJob(id, [&](Job& billed) {

@@ -185,8 +185,8 @@ void AppStore::moveOn(Job& job, JobStatus status) {
     if (!isOpen(status)) dropUnlock(job);
     // Back in its diagnosis its price may fall without a line: this one says from where.
     const bool isForgotten = status != JobStatus::cancelled && !isPriceKnown(job) && isOwed(price);
-    addSystemNote(job, joined({tr("Status changed to {status}", {{"status", label(status)}}),
-                               isForgotten ? fmtMoney(price) : QString()}));
+    addSystemNote(
+        job, joined({tr("Status changed to {status}", {{"status", label(status)}}), isForgotten ? fmtMoney(price) : QString()}));
 }
 
 void AppStore::keepFormerSignature(Job& job) {

@@ -42,14 +42,23 @@ private:
         const MSG& told = *static_cast<const MSG*>(message);
         switch (told.message) {
             case WM_KEYDOWN:
-            case WM_SYSKEYDOWN: note(told.wParam, true); break;
+            case WM_SYSKEYDOWN:
+                note(told.wParam, true);
+                break;
             case WM_KEYUP:
-            case WM_SYSKEYUP: note(told.wParam, false); break;
+            case WM_SYSKEYUP:
+                note(told.wParam, false);
+                break;
             case WM_LBUTTONDOWN:
-            case WM_LBUTTONDBLCLK: note(VK_LBUTTON, true); break;
+            case WM_LBUTTONDBLCLK:
+                note(VK_LBUTTON, true);
+                break;
             case WM_RBUTTONDOWN:
-            case WM_RBUTTONDBLCLK: note(VK_RBUTTON, true); break;
-            default: break;
+            case WM_RBUTTONDBLCLK:
+                note(VK_RBUTTON, true);
+                break;
+            default:
+                break;
         }
         return false;
     }
@@ -61,7 +70,8 @@ private:
             case QEvent::KeyRelease: {
                 const auto& key = *static_cast<QKeyEvent*>(event);
                 const bool isDown = event->type() == QEvent::KeyPress;
-                if (isDown || !key.isAutoRepeat()) match(key, key.nativeVirtualKey(), isDown);  // Qt adds a release to each repeat
+                if (isDown || !key.isAutoRepeat())
+                    match(key, key.nativeVirtualKey(), isDown);  // Qt adds a release to each repeat
                 break;
             }
             case QEvent::MouseButtonPress: {
@@ -69,8 +79,10 @@ private:
                 match(press, press.button(), true);  // Qt numbers the left and the right one as the system does
                 break;
             }
-            case QEvent::MouseButtonDblClick: break;  // it follows the press that it is
-            default: return false;
+            case QEvent::MouseButtonDblClick:
+                break;  // it follows the press that it is
+            default:
+                return false;
         }
         auto& input = *static_cast<QInputEvent*>(event);
         input.setTimestamp(input.timestamp() + m_ahead);
