@@ -397,8 +397,10 @@ Task<> CollectPage::finish() {
                            .actionLabel = tr("Record payment"),
                            .action = [window, jobId] { return recordPayment(window, jobId); },
                            .seconds = 12});
-        else
-            snack(window, {.text = told, .seconds = change.isEmpty() ? 4 : changeSeconds});
+        else if (QWidget* shown = snack(window, {.text = told, .seconds = change.isEmpty() ? 4 : changeSeconds}))
+            store().onChange(shown, [shown, sales = store().sales().size()] {
+                if (store().sales().size() != sales) shown->close();  // the next customer gets no such change
+            });
         co_return;
     } catch (const MainUnavailable&) {
         if (here) sayNeedsMain(this);

@@ -326,9 +326,10 @@ Task<> showMessage(Caller from, QString jobId, MessageKind kind, QString trouble
 /// The message suits the job while it is `at` this status. The offer comes with what went wrong before it, so that
 /// neither hides the other.
 bool offer(Caller from, const QString& jobId, JobStatus at, MessageKind kind, const QString& trouble, const QString& told = {}) {
-    const auto holds = [=] {
+    const auto holds = [=, sales = store().sales().size()] {
         const Job* job = store().job(jobId);
-        return job && job->status == at;
+        const bool isNextSale = !told.isEmpty() && store().sales().size() != sales;  // whose customer gets no such change
+        return job && job->status == at && !isNextSale;
     };
     const Customer* customer = customerOf(store().job(jobId));
     if (!customer || (customer->phone.trimmed().isEmpty() && customer->email.trimmed().isEmpty())) return false;

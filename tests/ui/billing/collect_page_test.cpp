@@ -136,6 +136,9 @@ TEST_F(CollectPage, tellsTheChangeOnceThePageIsGone) {
         EXPECT_TRUE(waitFor("Change to give: 100,00 kr.\n" + next));
         EXPECT_EQ(printer.told, "Change to give: 100,00 kr.") << "where the invoice lies over the page";
         drive::grab(desk, "collect_change");
+        store->createSale({{.description = "Cable", .qty = 1, .unitPrice = 10}}, "Card");
+        EXPECT_TRUE(drive::waitUntil([&] { return !drive::find(desk, "Change to give: 100,00 kr.\n" + next); }, 2000))
+            << "the next customer gets none";
     }
 }
 
