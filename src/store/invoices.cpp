@@ -7,6 +7,7 @@
 #include "models/money.h"
 #include "models/record_lists.h"
 #include "store/app_store.h"
+#include "store/charged.h"
 #include "store/shared_payments.h"
 
 namespace {
@@ -243,8 +244,7 @@ PayState AppStore::payState(const Job& job) const {
 }
 
 bool AppStore::isUnpaid(const Job& job) const {
-    const bool isCharged = !job.invoiceNumber.isEmpty() || job.pricedAt;
-    return isCharged && job.status != JobStatus::cancelled && isOwed(balance(job));
+    return isCharged(job) && job.status != JobStatus::cancelled && isOwed(balance(job));
 }
 
 bool AppStore::isOverdue(const Job& job, DateTime at) const {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "store/app_store.h"
+#include "store/charged.h"
 
 namespace {
 
@@ -33,8 +34,7 @@ Span timesOf(const Sale& sale) {
 }
 
 Span spanOf(const Job& job, const AppSettings& settings) {
-    const bool isCharged = !job.invoiceNumber.isEmpty() || job.pricedAt;
-    const bool isSettled = (!isCharged || job.balance(settings) <= 0) && job.owedBack(settings) <= 0;
+    const bool isSettled = (!isCharged(job) || job.balance(settings) <= 0) && job.owedBack(settings) <= 0;
     if (isOpen(job.status) || !isSettled) return {std::numeric_limits<qint64>::min(), kEver.micros()};
     return timesOf(job);
 }
