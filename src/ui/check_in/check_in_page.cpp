@@ -174,8 +174,7 @@ View CheckInPage::bottomBar() {
 
 /// Of a device that no customer is known for.
 void CheckInPage::takeNewCode(const QString& code) {
-    const bool isForSale =
-        std::ranges::any_of(store().devicesWithNumber(code), [](const Device* device) { return store().isForSale(*device); });
+    const bool isForSale = isAnyForSale(store().devicesWithNumber(code));
     if (m_form.describesDevice()) m_form.serial.setText(code);
     if (isForSale)
         snack(this, tr("The shop has it for sale."));

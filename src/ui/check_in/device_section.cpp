@@ -68,8 +68,7 @@ View hereAlready(const CheckInForm& form) {
             if (::isOpen(job->status))
                 return Callout{"info", tr("This device is here already: {job}, {status}.",
                                           {{"job", job->number}, {"status", label(job->status)}})};
-    const bool isForSale = std::ranges::any_of(same, [](const Device* device) { return store().isForSale(*device); });
-    return when(isForSale, [] { return Callout{"info", ::tr("The shop has it for sale.")}; });
+    return when(isAnyForSale(same), [] { return Callout{"info", ::tr("The shop has it for sale.")}; });
 }
 
 // ---- a new device -----------------------------------------------------------------------------

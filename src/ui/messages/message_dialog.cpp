@@ -186,9 +186,9 @@ View MessageDialog::build() {
     const auto chip = [this](MessageKind kind) { return Chip{label(kind), kind == m_kind, [this, kind] { pick(kind); }}; };
     QList<MessageKind> kinds = valuesOf<MessageKind>();
     // That a parcel is ready, and the reminder to pay for it, are one message.
+    const QString wanted = now.job ? readyMadeMessage(m_wanted, *now.job, store()) : QString();
     const auto isOffered = [&](MessageKind kind) {
-        return now.job && suits(kind, *now.job, store()) &&
-               readyMadeMessage(kind, *now.job, store()) != readyMadeMessage(m_wanted, *now.job, store());
+        return now.job && suits(kind, *now.job, store()) && readyMadeMessage(kind, *now.job, store()) != wanted;
     };
     kinds.removeIf([&](MessageKind kind) { return kind != m_wanted && kind != m_kind && !isOffered(kind); });
     const auto reminded = now.job ? lastSent(m_kind, *now.job) : std::nullopt;

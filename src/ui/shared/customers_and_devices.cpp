@@ -48,6 +48,10 @@ View customerRow(const Customer& customer, View trailing, Action onClick) {
 
 QString nobodyOf(const Job& job) { return store().isForShop(job) ? tr("The shop has it for sale.") : tr("Unknown customer"); }
 
+bool isAnyForSale(const QList<const Device*>& devices) {
+    return std::ranges::any_of(devices, [](const Device* device) { return store().isForSale(*device); });
+}
+
 QString titleAmong(const Device& device, const QList<const Device*>& listed) {
     constexpr int telling = 5;
     const auto isAlike = [&](const Device* other) { return other->id != device.id && other->title() == device.title(); };

@@ -37,6 +37,8 @@ private:
     const Kept<Index> m_search;
 };
 
+/// Whether the shop has one of them for sale.
+bool isAnyForSale(const QList<const Device*>& devices);
 /// How a device is named in a list: where another one there has its title, the end of its serial number tells which it is.
 QString titleAmong(const Device& device, const QList<const Device*>& listed);
 /// The device's numbers for a search. Many a one was typed in groups, and is scanned without them.

@@ -250,7 +250,7 @@ Flow UsbPage::addToJob() {
     const auto sameDevices = [report] {
         return store().devicesWithNumber(report->serial) + store().devicesWithNumber(report->imei);
     };
-    const bool isForSale = std::ranges::any_of(sameDevices(), [](const Device* device) { return store().isForSale(*device); });
+    const bool isForSale = isAnyForSale(sameDevices());
     std::optional<QString> customerId = QString();  // nobody brings what the shop has for sale
     if (!isForSale) customerId = co_await pickCustomer(this, tr("Create a job from this report"));
     if (!customerId) co_return;
