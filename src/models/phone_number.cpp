@@ -33,6 +33,14 @@ bool beginsWithPlus(const QString& typed) {
     return sign != typed.end() && *sign == u'+';
 }
 
+/// The digits in "after 5 pm: 06 12345678" are an hour's and a number's. A country's code may be explained: "+45 (DK) 20 …".
+QString withoutRemark(const QString& typed) {
+    static const QRegularExpression words("\\b\\d\\d?:\\d\\d\\b|[\\p{L}:]+");
+    if (beginsWithPlus(typed) || !typed.contains(words)) return typed;
+    const QStringList parts = typed.split(words);
+    return *std::ranges::max_element(parts, {}, [](const QString& part) { return digitsOf(part).size(); });
+}
+
 /// A slash also stands behind an area code, which is shorter than a whole number. A blank parts two numbers where each of
 /// them is written without one, or where both are as long: "20 30 40 50 86 11 22 33".
 QString firstOf(const QString& typed) {
@@ -41,8 +49,8 @@ QString firstOf(const QString& typed) {
     for (qsizetype at = 0; at < typed.size(); ++at) {
         const QChar mark = typed[at];
         const bool isClear = QStringView(u",;").contains(mark);
-        if (!isClear && mark != u'/' && !mark.isSpace() && !mark.isLetter()) continue;
-        const QString before = typed.left(at), digits = digitsOf(before);
+        if (!isClear && !QStringView(u"/(").contains(mark) && !mark.isSpace() && !mark.isLetter()) continue;
+        const QString before = typed.left(at), digits = digitsOf(withoutRemark(before));
         const qsizetype whole = isClear ? 1 : beginsWithPlus(before) || digits.startsWith("00") ? 10 : shortest;
         if (digits.size() < whole) continue;
         if (!mark.isSpace()) return before;
@@ -68,7 +76,7 @@ bool beginsWithCode(const QString& digits, const Country& country) {
 Number read(const QString& typed, const Country* country) {
     // "+44 (0)20 …": the zero is dialled only within the country.
     static const QRegularExpression trunkZero("\\(\\s*0\\s*\\)", QRegularExpression::UseUnicodePropertiesOption);
-    const QString first = firstOf(typed), within = digitsOf(first);
+    const QString first = withoutRemark(firstOf(typed)), within = digitsOf(first);
     const QString digits = first.contains(u'(') ? digitsOf(QString(first).remove(trunkZero)) : within;
     if (beginsWithPlus(first) || (country && beginsWithCode(digits, *country))) return {digits, true};
     if (digits.startsWith("00")) return {digits.mid(2), true};

@@ -33,6 +33,10 @@ TEST(PhoneNumbers, AreDialledAsOtherCountriesDo) {
         {"DE", "0049 171 1234567", "491711234567"},
         {"DE", "030/1234567", "49301234567"},
         {"DE", "+49 5221/123456", "495221123456"},
+        {"NL", "after 5 pm: 06 12345678", "31612345678"},
+        {"NL", "06 12345678 (17-20 h)", "31612345678"},
+        {"DE", "ab 17:30 0171 1234567", "491711234567"},
+        {"DE", "+45 (DK) 20304050", "4520304050"},
     };
     for (const auto& [country, typed, digits] : numbers) EXPECT_EQ(internationalDigits(typed, country), digits) << typed;
 }
