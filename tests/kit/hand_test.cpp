@@ -105,8 +105,7 @@ TEST_F(Hand, aDialogOfTheSystemGetsAllThatIsTyped) {
 struct Pace {
     int key, halt, pause;
 };
-constexpr Pace paces[]{{0, 0, 0},    {1, 0, 150}, {10, 0, 70},    {40, 0, 150},
-                       {60, 0, 150}, {10, 90, 0}, {10, 300, 150}, {150, 300, 150}};
+constexpr Pace paces[]{{0, 0, 0}, {1, 0, 150}, {10, 0, 70}, {40, 0, 150}, {60, 0, 150}, {10, 90, 0}, {10, 300, 150}};
 
 TEST_F(Hand, everyScannerIsKnownByItsPace) {
     quint64 time = 1'000'000'000;
@@ -315,6 +314,49 @@ TEST(Scan, takesNothingOfAPhoneNumberTypedRightBefore) {
     EXPECT_EQ(form.serial.text(), "356938035643809");
 }
 
+TEST(Scan, leavesWhatIsFilledOrClickedAsItIs) {
+    DeviceForm form;
+    drive::show(form);
+    drive::find(form, "Model")->setFocus();
+    drive::scan(form, "C02XK81ABC");
+    drive::scan(form, "356938035643809");
+    EXPECT_EQ(form.serial.text(), "C02XK81ABC");
+    drive::click(form, "Use this");
+    EXPECT_EQ(form.serial.text(), "356938035643809") << "the first one was the wrong one";
+    for (const char* first : {"", "356938035643809"}) {
+        form.brand.clear();
+        form.serial.setText(first);
+        drive::click(form, "Brand");
+        drive::scan(form, "L01X00T47");
+        EXPECT_EQ(form.brand.text(), "L01X00T47");
+        EXPECT_EQ(form.serial.text(), first);
+    }
+    drive::scan(form, "356938035643809");
+    EXPECT_EQ(form.brand.text(), "L01X00T47");
+    drive::click(form, "Serial");
+    drive::scan(form, "490154203237518");
+    EXPECT_EQ(form.serial.text(), "490154203237518") << "the cursor says so";
+}
+
+TEST_F(Hand, aQrCodeOrBusinessCardSavesNothing) {
+    const char* card = "BEGIN:VCARD\rVERSION:3.0\rFN:Anna Berg\r folded\rok\r\rEND:VCARD";
+    auto* form = new PriceForm;
+    Navigator::of(&till).show(form, Place::Dialog, &till);
+    drive::settle();
+    for (const char* scanned : {"https://example.com/p/57012?x=1", card}) {
+        drive::find(till, "Name")->setFocus();
+        drive::scan(till, scanned);
+        EXPECT_EQ(form->name.text(), "");
+        EXPECT_TRUE(drive::shows(till, "No code can be scanned here."));
+    }
+    drive::click(till, "Name");
+    drive::scan(till, card);
+    EXPECT_EQ(form->name.text(), "");
+    drive::scan(till, "https://example.com");
+    EXPECT_EQ(form->name.text(), "https://example.com") << "it was meant";
+    EXPECT_EQ(form->saved, 0);
+}
+
 /// A page whose keys do something at once.
 class Board : public Screen {
 public:
@@ -383,6 +425,7 @@ TEST(HastyHand, answersNothingThatCameMeanwhile) {
 
 /// A press that the system heard at this moment, in ms, wherever `place` is now.
 void clickAt(quint64 time, QWidget& screen, QPoint place, bool isSecondHalf = false) {
+    drive::passUntil(time);
     for (const auto type : {isSecondHalf ? QEvent::MouseButtonDblClick : QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
         const auto buttons = type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton;
         QMouseEvent event(type, place, screen.mapToGlobal(place), Qt::LeftButton, buttons, {});
@@ -402,6 +445,7 @@ void clickFast(QWidget& screen, const char* name, int times, bool isBusy = false
     static quint64 time = 1'000'000;
     const QPoint place = middleOf(screen, name);
     time += 10'000;
+    if (isBusy) drive::passUntil(time + quint64(times) * 150);
     for (int i = 0; i < times; ++i) {
         clickAt(time += 150, screen, place, i % 2);
         if (!isBusy) drive::settle();

@@ -31,6 +31,21 @@ QString digitMeant(const QKeyEvent& event) {
     return event.modifiers() == Qt::NoModifier && isDigit(native) ? QString(QChar(native)) : QString();
 }
 
+QChar signOnUsKeyboard(const QKeyEvent& event) {
+#ifdef Q_OS_WIN
+    constexpr quint32 first = 2;
+#else
+    constexpr quint32 first = 10;  // Linux counts the same places from 8
+#endif
+    constexpr std::u16string_view plain = u"1234567890-=  qwertyuiop[]  asdfghjkl;'` \\zxcvbnm,./",
+                                  shifted = u"!@#$%^&*()_+  QWERTYUIOP{}  ASDFGHJKL:\"~ |ZXCVBNM<>?";
+    static_assert(plain.size() == shifted.size());
+    const quint32 place = event.nativeScanCode() - first;
+    if (place >= plain.size()) return {};
+    const QChar sign = (event.modifiers() & Qt::ShiftModifier ? shifted : plain)[place];
+    return sign == ' ' ? QChar() : sign;
+}
+
 void KeysWidget::keyPressEvent(QKeyEvent* event) {
     const QKeySequence pressed = keysMeant(*event);
     const bool isEnter = pressed[0].key() == Qt::Key_Return;

@@ -11,6 +11,8 @@ namespace ui {
 QKeySequence keysMeant(const QKeyEvent& event);
 /// The digit of a key, also where it alone writes another sign, as in the top row in France; empty: it has none.
 QString digitMeant(const QKeyEvent& event);
+/// What the key in this place writes on a US keyboard; none: nothing, or the same everywhere.
+QChar signOnUsKeyboard(const QKeyEvent& event);
 
 class KeysWidget : public QWidget {
 public:
