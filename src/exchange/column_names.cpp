@@ -77,7 +77,7 @@ HeadingMatch<StockImport::Field> stockMatchOf(const Heading& h) {
     const auto is = [&](Field field, int quality = Strong) { return matched(field, quality, h); };
     // "Netto", "Inkl. moms" and "Verkauf" name no price, but are one where no column has a better name.
     if (h.unknown == 0 && h.has(withTax, withoutTax, sold) &&
-        QSet<Meaning>{withTax, withoutTax, sold, tax, filler}.contains(h.meanings))
+        QSet<Meaning>{withTax, withoutTax, sold, amount, total, tax, filler}.contains(h.meanings))
         return is(h.has(withoutTax) ? Field::priceWithoutTax : h.has(withTax) ? Field::priceWithTax : Field::price, Weak);
     if (h.has(group, maker) && h.unknown == 0 && QSet<Meaning>{group, maker, item, name, filler}.contains(h.meanings))
         return is(Field::group);
@@ -97,12 +97,16 @@ HeadingMatch<StockImport::Field> stockMatchOf(const Heading& h) {
     if (h.has(maker)) return {};
     if (h.has(supplier)) return is(Field::supplier);
 
-    if (h.has(price, bought) && !h.has(minimum, name)) {
-        if (h.has(bought)) return is(Field::cost, h.has(stock) ? Weak : Strong);
-        const int quality = h.has(sold, recommended) ? Strong : Fair;
+    if (h.has(price, bought, amount) && !h.has(minimum, name)) {
+        if (h.has(bought)) return is(Field::cost, h.has(stock, total) ? Weak : Strong);
+        if (h.isSum() && h.has(stock)) return {};  // what it is worth
+        const int quality = h.isSum() ? Weak : h.has(sold, recommended) ? Strong : Fair;
         return is(h.has(withoutTax) ? Field::priceWithoutTax : h.has(withTax, tax) ? Field::priceWithTax : Field::price, quality);
     }
-    if (h.has(minimum)) return h.has(price, bought) ? HeadingMatch<Field>() : is(Field::minStock);
+    if (h.has(minimum)) {
+        const bool isMoney = h.has(price, bought) || (h.has(amount) && !h.has(stock));
+        return isMoney ? HeadingMatch<Field>() : is(Field::minStock);
+    }
     const bool isCount = h.has(stock) || (h.has(pieces) && h.unknown == 0);
     if (isCount && !h.has(name, type, worth)) return is(Field::stock);
     if (h.has(name, title)) return is(Field::name, h.has(type) ? Weak : Strong);

@@ -33,9 +33,12 @@ enum class Meaning {
     variant,
     service,
     price,
+    amount,  ///< of money: a price, or the VAT or the sum of a line beside one
+    total,
     bought,
     sold,
-    recommended,
+    recommended,  ///< what a supplier's customers ask for
+    advised,      ///< the same, unless they ask for something else
     withTax,
     withoutTax,
     stock,
@@ -73,6 +76,8 @@ struct Heading {
     bool has(Meanings... any) const {
         return (meanings.contains(any) || ...);
     }
+    /// "Total price", "Betrag": a price where no other column is one, else the sum of a line.
+    bool isSum() const { return has(Meaning::total) || (has(Meaning::amount) && !has(Meaning::price)); }
 };
 
 Heading headingOf(const QString& text);

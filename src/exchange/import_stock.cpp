@@ -59,6 +59,21 @@ AppSettings inNotationOf(const Table& table, const QList<StockImport::Field>& ma
     return settings;
 }
 
+/// Drops the prices that are none where another column surely is one.
+void dropPrices(const Table& table, QList<HeadingMatch<StockImport::Field>>& matches, bool (&isDoubtful)(const Heading&)) {
+    using enum StockImport::Field;
+    QList<qsizetype> sure, doubtful;
+    for (qsizetype column = 0; column < matches.size(); ++column)
+        if (QSet{price, priceWithTax, priceWithoutTax}.contains(matches[column].field))
+            (isDoubtful(headingOf(table[0].value(column))) ? doubtful : sure) << column;
+    if (!sure.isEmpty())
+        for (const qsizetype column : doubtful) matches[column].field = ignore;
+}
+
+bool isSum(const Heading& heading) { return heading.isSum(); }
+/// "Netto", "Inkl. moms" and "Verkauf".
+bool isNotCalledPrice(const Heading& heading) { return heading.isSum() || !heading.has(Meaning::price, Meaning::recommended); }
+
 /// A supplier's list names what its customers should ask for; its other price is what the shop pays.
 void findCostBesideRecommendedPrice(const Table& table, QList<HeadingMatch<StockImport::Field>>& matches) {
     using enum StockImport::Field;
@@ -75,16 +90,31 @@ void findCostBesideRecommendedPrice(const Table& table, QList<HeadingMatch<Stock
     if (isRecommended && paid >= 0) matches[paid].field = cost;
 }
 
-/// "Netto", "Inkl. moms" and "Verkauf" are prices only where no column is called so.
-void dropPricesWithoutName(const Table& table, QList<HeadingMatch<StockImport::Field>>& matches) {
+/// The same where neither says anything of tax, as beside an MSRP.
+void findCostBesideEqualPrice(const Table& table, QList<HeadingMatch<StockImport::Field>>& matches) {
     using enum StockImport::Field;
-    QList<qsizetype> named, unnamed;
-    for (qsizetype column = 0; column < matches.size(); ++column)
-        if (QSet{price, priceWithTax, priceWithoutTax}.contains(matches[column].field))
-            (headingOf(table[0].value(column)).has(Meaning::price, Meaning::recommended) ? named : unnamed)
-                << column;
-    if (!named.isEmpty())
-        for (const qsizetype column : unnamed) matches[column].field = ignore;
+    QList<qsizetype> paid;
+    bool isRecommended = false;
+    for (qsizetype column = 0; column < matches.size(); ++column) {
+        if (matches[column].field != price) continue;
+        const Heading heading = headingOf(table[0].value(column));
+        isRecommended |= heading.has(Meaning::recommended);
+        if (!heading.has(Meaning::recommended, Meaning::sold)) paid << column;
+    }
+    if (isRecommended && !hasField(matches, cost))
+        for (const qsizetype column : paid) matches[column].field = cost;
+}
+
+/// Beside what the shop pays, its own price counts and not the one that somebody advises.
+void dropAdvisedPrice(const Table& table, QList<HeadingMatch<StockImport::Field>>& matches) {
+    using enum StockImport::Field;
+    const auto isOwn = [&](const QString& name) {
+        const Heading heading = headingOf(name);
+        return heading.has(Meaning::sold) && heading.has(Meaning::price) && !heading.has(Meaning::recommended);
+    };
+    if (!hasField(matches, cost) || std::ranges::none_of(table[0], isOwn)) return;
+    for (qsizetype column = 0; column < std::min(matches.size(), table[0].size()); ++column)
+        if (headingOf(table[0][column]).has(Meaning::advised)) matches[column].field = ignore;
 }
 
 /// A "No." that only counts the rows is no article's: the next list counts from 1 again.
@@ -275,9 +305,12 @@ QList<StockImport::Field> StockImport::guess(const Table& table, bool header) {
     }
     auto matches = matchesOf(table, stockFieldNamed, canBeOfItem);
     dropRowNumbers(table, matches);
+    dropPrices(table, matches, isSum);
+    findCostBesideEqualPrice(table, matches);
+    dropAdvisedPrice(table, matches);
     for (const auto& [field, label] : fields()) keepBest(matches, field);
     findCostBesideRecommendedPrice(table, matches);
-    dropPricesWithoutName(table, matches);
+    dropPrices(table, matches, isNotCalledPrice);
     findModelsOfPhones(table, matches);
     findCodesOfItems(table, matches);
     nameByParts(matches);

@@ -4,6 +4,7 @@
 
 #include "exchange/column_names.h"
 #include "models/format.h"
+#include "models/regions.h"
 #include "models/settings.h"
 
 using testing::ElementsAre;
@@ -115,7 +116,7 @@ TEST(ImportMapping, MakesCustomersThatTheShopLacks) {
     ASSERT_EQ(result.records.size(), 2);
     EXPECT_EQ(result.records[0].kind, CustomerKind::business);
     EXPECT_EQ(result.records[0].contactPerson, "Jane");
-    EXPECT_EQ(result.records[0].phone, "2, 1");  // messages go to the first
+    EXPECT_EQ(result.records[0].phone, "2, 1");                // messages go to the first
     EXPECT_EQ(result.records[1].email, "boshop@example.com");  // without the "+", another address
     EXPECT_EQ(result.records[1].phone, "20304050, 86112233 / 86112234");
     EXPECT_EQ(result.known, 3);
@@ -202,6 +203,55 @@ TEST(ImportMapping, TakesThePriceThatTheShopWorksWith) {
             EXPECT_EQ(items[0].price, withTax ? c.withTax : c.withoutTax) << c.list;
             EXPECT_EQ(items[0].cost, c.cost) << c.list;
         }
+}
+
+/// Beside a price stand the VAT, the sum of a line, or what somebody recommends.
+TEST(ImportMapping, TakesNoOtherAmountForThePrice) {
+    const struct {
+        const char *country, *list;
+        double price, cost;
+        int minStock = 1;
+    } cases[] = {
+        {"FR", "Désignation;Quantité;Prix unitaire HT;Montant HT\nEcran iPhone 12;5;40,00;200,00", 48, 0},
+        {"FR", "Désignation;Quantité;Prix unitaire;Montant\nEcran iPhone 12;5;40,00;200,00", 40, 0},
+        {"FR", "Désignation;Stock;Prix de vente;Montant TVA\nEcran iPhone 12;5;40,00;6,67", 40, 0},
+        {"FR", "Désignation;Stock;Prix;Montant stock\nEcran iPhone 12;5;40,00;200", 40, 0},
+        {"DE", "Bezeichnung;Menge;Einzelpreis;Gesamtbetrag\nDisplay;5;40,00;200,00", 40, 0},
+        {"DE", "Artikel;Menge;Einzelpreis;Gesamtpreis\nDisplay;5;40,00;200,00", 40, 0},
+        {"DE", "Artikel;Menge;Preis;Gesamtpreis\nDisplay;5;40,00;200,00", 40, 0},
+        {"DE", "Artikel;Bestand;VK-Preis;Steuerbetrag\nDisplay;5;40,00;7,60", 40, 0},
+        {"DE", "Artikel;Bestand;Preis;MwSt-Betrag\nDisplay;5;40,00;7,60", 40, 0},
+        {"DK", "Vare;Antal;Pris;Moms beløb\nSkærm;5;40,00;8,00", 40, 0},
+        {"DK", "Vare;Antal;Salgspris;Momsbeløb\nSkærm;5;40,00;8,00", 40, 0},
+        {"DK", "Vare;Antal;Stykpris;Beløb\nSkærm;5;40,00;200,00", 40, 0},
+        {"NL", "Artikel;Aantal;Prijs;BTW bedrag\nScherm;5;40,00;6,94", 40, 0},
+        {"NL", "Artikel;Aantal;Stukprijs;Bedrag\nScherm;5;40,00;200,00", 40, 0},
+        {"SE", "Artikel;Antal;Pris;Belopp\nSkärm;5;40,00;200,00", 40, 0},
+        {"ES", "Descripción;Cantidad;Precio;Importe\nPantalla;5;40,00;200,00", 40, 0},
+        {"ES", "Descripción;Stock;Precio;Importe IVA\nPantalla;5;40,00;6,94", 40, 0},
+        {"IT", "Descrizione;Quantità;Prezzo;Importo IVA\nSchermo;5;40,00;7,21", 40, 0},
+        {"PL", "Nazwa;Ilość;Cena;Kwota VAT\nEkran;5;40,00;7,48", 40, 0},
+        {"PL", "Nazwa;Ilość;Cena jednostkowa;Kwota\nEkran;5;40,00;200,00", 40, 0},
+        {"GB", "Item;Qty;Unit price;Total price\nScreen;5;40.00;200.00", 40, 0},
+        {"GB", "Item;Qty;Price;Total\nScreen;5;40.00;200.00", 40, 0},
+        {"GB", "Item;Qty;Price;RRP\nScreen;5;40.00;80.00", 80, 40},
+        {"US", "Item;Qty;Price;MSRP\nScreen;5;40.00;80.00", 80, 40},
+        {"US", "Item;Qty;Dealer price;MSRP\nScreen;5;40.00;80.00", 80, 40},
+        {"GB", "Item;Qty;RRP;Selling price;Cost\nScreen;5;80.00;70.00;40.00", 70, 40},
+        {"FR", "Désignation;Quantité;Montant HT;Montant TTC\nEcran;5;40,00;48,00", 48, 0},
+        {"FR", "Nom;Stock;Montant de stock faible;Tarif régulier\nCoque;9;2;14,50", 14.5, 0, 2},
+    };
+    for (const auto& c : cases) {
+        AppSettings shop;
+        shop.applyPreset(*presetFor(c.country));
+        shop.pricesIncludeTax = true;
+        const Fmt::Scope scope(shop);
+        const Table table = StockImport::prepared(parseCsv(c.list)).table;
+        const auto items = StockImport::build(table, true, StockImport::guess(table, true), {}).records;
+        ASSERT_EQ(items.size(), 1) << c.list;
+        EXPECT_EQ(std::tuple(items[0].price, items[0].cost, items[0].minStock), std::tuple(c.price, c.cost, c.minStock))
+            << c.list;
+    }
 }
 
 TEST(ImportMapping, NamesARepairByItsPhone) {
