@@ -70,8 +70,10 @@ TEST_F(Typists, aScannersCodeIsNeitherAnAmountNorAPress) {
     const Typing scanners[]{{"by cable", 4, 2, false},
                             {"with a delay for each key", 60, 10, false},
                             {"that holds its keys", 60, 40, false},
+                            {"that holds them long", 70, 55, false},
                             {"by radio", 15, 8, false, 350, 5},
                             {"on a busy PC", 5, 2, false, 600, 1},
+                            {"on a very busy PC", 5, 2, false, 600, 5, 9},
                             {"on a PC that halts late", 5, 2, false, 900, 11}};
     for (const Typing& scanner : scanners)
         for (const char* place : {"Number", "Search", "Text", "Button"}) {
@@ -81,6 +83,10 @@ TEST_F(Typists, aScannersCodeIsNeitherAnAmountNorAPress) {
             EXPECT_EQ(page.number.text() + page.search.text() + page.text.text(), "") << place << ' ' << scanner.name;
             EXPECT_EQ(page.pressed, QStringList()) << place << ' ' << scanner.name;
         }
+    begin("Text");
+    drive::click(page, "Text");
+    drive::typeAs(scanners[5], page, "C4H123456789\r");
+    EXPECT_EQ(page.text.text(), "C4H123456789") << "it was clicked to scan there";
     begin("Number");
     drive::typeAs(scanners[0], page, "149\r");
     EXPECT_EQ(page.codes, QStringList{"149"}) << "a short code is known";

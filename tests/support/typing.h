@@ -12,7 +12,7 @@ struct Typing {
     const char* name;
     int pace, held;
     bool isHand = true;
-    int halt = 0, haltBefore = 0;  // of a radio, or a busy PC, before this sign
+    int halt = 0, haltBefore = 0, haltAgain = 0;  // of a radio, or a busy PC, before these signs
 };
 
 constexpr Typing slowHand{"a slow hand", 350, 120}, usualHand{"a usual hand", 170, 90}, quickHand{"a quick hand", 85, 80};
@@ -56,7 +56,7 @@ inline void typeAs(const Typing& typing, QWidget& in, const QString& text, const
                         : sign == '\b' ? int(Qt::Key_Backspace)
                                        : int(sign.toUpper().unicode());
         const auto modifiers = isShifted || sign.isUpper() ? Qt::ShiftModifier : Qt::NoModifier;
-        time += i && i == typing.haltBefore ? quint64(typing.halt) : about(typing.pace);
+        time += i && (i == typing.haltBefore || i == typing.haltAgain) ? quint64(typing.halt) : about(typing.pace);
         const Told press{QEvent::KeyPress, key, sign, modifiers, place < 0 || !instead ? 0 : quint32(place) + 10};
         Told release = press;
         release.type = QEvent::KeyRelease;

@@ -8,8 +8,7 @@ namespace {
 // All in ms.
 constexpr quint64 fingersTouch = 50;   // a finger stays on a key, at least
 constexpr quint64 quickestTouch = 30;  // of a few keys that a quick hand strikes lightly
-constexpr quint64 scannersPace = 75;   // between two keys, at most; no hand is that quick for long
-constexpr size_t burst = 8;            // keys
+constexpr quint64 scannersPace = 75;   // between two keys, at most
 
 quint64 usualTouch(const std::vector<KeyTimes>& keys) {
     std::vector<quint64> touches;
@@ -31,10 +30,13 @@ quint64 paceOf(const std::vector<KeyTimes>& keys) {
 
 Typist typistOf(const std::vector<KeyTimes>& keys) {
     if (keys.empty()) return Typist::Unknown;
-    const quint64 touch = usualTouch(keys);
-    if (touch >= fingersTouch) return Typist::Finger;
-    if (paceOf(keys) > scannersPace) return Typist::Unknown;
-    return touch < quickestTouch || keys.size() >= burst ? Typist::Scanner : Typist::Unknown;
+    const quint64 touch = usualTouch(keys), pace = paceOf(keys);
+    const bool isBrief = touch < fingersTouch, isFast = pace <= scannersPace;
+    if (isFast && touch < quickestTouch) return Typist::Scanner;
+    // No hand goes on at that pace, nor lets go of each key before it presses the next.
+    const size_t burst = isBrief ? 8 : 12;
+    if (isFast && touch < pace && keys.size() >= burst) return Typist::Scanner;
+    return isBrief ? Typist::Unknown : Typist::Finger;
 }
 
 }  // namespace ui
