@@ -399,6 +399,7 @@ public:
 TEST(HastyHand, answersNothingThatCameMeanwhile) {
     Asking screen;
     drive::show(screen, {600, 500});
+    QTest::keyClick(screen.windowHandle(), Qt::Key_Shift);  // what another test typed is over
     QTest::qWait(QApplication::doubleClickInterval() + 50);
     const auto press = [&](int times, auto act) {
         for (int i = 0; i < times; ++i) act(), drive::settle();
@@ -426,7 +427,8 @@ TEST(HastyHand, answersNothingThatCameMeanwhile) {
 /// A press that the system heard at this moment, in ms, wherever `place` is now.
 void clickAt(quint64 time, QWidget& screen, QPoint place, bool isSecondHalf = false) {
     drive::passUntil(time);
-    for (const auto type : {isSecondHalf ? QEvent::MouseButtonDblClick : QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
+    for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonDblClick, QEvent::MouseButtonRelease}) {
+        if (type == QEvent::MouseButtonDblClick && !isSecondHalf) continue;
         const auto buttons = type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton;
         QMouseEvent event(type, place, screen.mapToGlobal(place), Qt::LeftButton, buttons, {});
         event.setTimestamp(time);
@@ -445,7 +447,6 @@ void clickFast(QWidget& screen, const char* name, int times, bool isBusy = false
     static quint64 time = 1'000'000;
     const QPoint place = middleOf(screen, name);
     time += 10'000;
-    if (isBusy) drive::passUntil(time + quint64(times) * 150);
     for (int i = 0; i < times; ++i) {
         clickAt(time += 150, screen, place, i % 2);
         if (!isBusy) drive::settle();
@@ -491,6 +492,7 @@ TEST(HastyHand, pressesThriceWhatItSawAtFirst) {
 TEST(HastyHand, seesFirstWhatComesUnderIt) {
     Asking screen;
     drive::show(screen, {600, 500});
+    drive::look();
     const QPoint place = middleOf(screen, "Send quote"), beside = place + QPoint(6, 4);
     quint64 time = 2'000'000;
     const auto press = [&](quint64 at, QPoint place) { clickAt(at, screen, place), drive::settle(); };
@@ -597,6 +599,86 @@ TEST(HastyHand, pressesNoButtonThatItJustTurned) {
     drive::settle();
     EXPECT_TRUE(screen.isIn);
     EXPECT_EQ(nextTabStop(&screen, screen.focusWidget(), true)->accessibleName(), "Clock out");
+}
+
+/// The two presses lie in the halt, and the program hears of them after it.
+TEST(HastyHand, answersNoQuestionThatItAskedInAHalt) {
+    Asking screen;
+    drive::show(screen, {600, 500});
+    const quint64 time = 6'000'000;
+    drive::pressAt(time, screen, Qt::Key_Tab, "\t");
+    drive::find(screen, "Ask")->setFocus();
+    drive::settle();
+    QTest::qSleep(900);
+    for (const int later : {200, 600}) drive::pressAt(time + later, screen, Qt::Key_Return, "\r"), drive::settle();
+    EXPECT_EQ(Navigator::of(&screen).depth(), 1) << "nobody had seen the question";
+    EXPECT_FALSE(screen.answer);
+    Navigator::of(&screen).closeAll();
+    drive::settle();
+}
+
+/// As X11 repeats a key, when Qt doesn't notice: it goes up and down at once.
+TEST(HastyHand, pressesOnceWhatAPedalHoldsDown) {
+    struct Meter : Screen {
+        int saved = 0;
+        View build() override { return Button{"Save reading", [this] { ++saved; }}; }
+    } screen;
+    drive::show(screen, {600, 500});
+    drive::find(screen, "Save reading")->setFocus();
+    drive::look();
+    quint64 time = 6'500'000;
+    drive::pressAt(time, screen, Qt::Key_Return, "\r", false, 400);
+    for (time += 400; time < 6'501'000; time += 30) drive::pressAt(time, screen, Qt::Key_Return, "\r", false, 30);
+    EXPECT_EQ(screen.saved, 1);
+    drive::pressAt(time + 300, screen, Qt::Key_Return, "\r", false, 90);
+    EXPECT_EQ(screen.saved, 2) << "pressed again";
+}
+
+/// What is under the way back on the next page leads on, and a form's Enter only to the next line.
+TEST_F(Hand, stepsBackAndOnAsFastAsItCan) {
+    for (int page = 0; page < 3; ++page) Navigator::of(&till).show(new Page, Place::Page, &till), drive::settle();
+    clickFast(till, "Back", 2);
+    EXPECT_EQ(Navigator::of(&till).depth(), 1);
+    struct Counts : Screen {
+        TextValue first, second, third, fourth;
+        View build() override {
+            const auto field = [](TextValue& value, const char* label) {
+                return Field{.value = &value, .label = label, .input = Input::Number};
+            };
+            return DialogFrame{"What arrived?",
+                               Column{{field(first, "1st"), field(second, "2nd"), field(third, "3rd"), field(fourth, "4th")}},
+                               {Button{.label = "Book", .onClick = [] { FAIL(); }, .onlyItself = true}}};
+        }
+    };
+    Navigator::of(&till).show(new Counts, Place::Dialog, &till);
+    drive::settle();
+    for (quint64 time = 8'000'000; time < 8'000'450; time += 150)
+        drive::pressAt(time, till, Qt::Key_Return, "\r", false, 80), drive::settle();
+    EXPECT_EQ(focused(), "4th");
+}
+
+/// "Add", a word, Enter, and "Add" once more.
+TEST(HastyHand, meansAnewWhatItPressesAfterTyping) {
+    struct Notes : Screen {
+        int asked = 0;
+        View build() override { return Button{"Add", [this] { ask(); }}; }
+        Flow ask() { ++asked, co_await promptText(this, {.title = "Note", .label = "Note"}); }
+    } screen;
+    drive::show(screen, {600, 500});
+    drive::look();
+    const QPoint add = middleOf(screen, "Add");
+    quint64 time = 9'500'000;
+    clickAt(time, screen, add), drive::settle();
+    clickAt(time += 200, screen, add), drive::settle();
+    EXPECT_EQ(Navigator::of(&screen).depth(), 1) << "a double click doesn't leave what it opened";
+    for (const QChar sign : QString("ok\r"))
+        drive::pressAt(time += 120, screen, sign == '\r' ? int(Qt::Key_Return) : sign.toUpper().unicode(), sign, false, 60);
+    drive::settle();
+    EXPECT_EQ(Navigator::of(&screen).depth(), 0);
+    clickAt(time += 150, screen, add), drive::settle();
+    EXPECT_EQ(screen.asked, 2);
+    Navigator::of(&screen).closeAll();
+    drive::settle();
 }
 
 TEST(HastyHand, pressesNothingThatCameWhileTheProgramHung) {

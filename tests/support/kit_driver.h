@@ -5,6 +5,7 @@
 #include <QElapsedTimer>
 #include <QTest>
 
+#include "ui/kit/input_times.h"
 #include "ui/kit/kit.h"
 
 /// Drives screens as a user does: finds controls by the name a screen reader
@@ -66,22 +67,88 @@ inline void look() {
     static QElapsedTimer sinceLast;
     QTest::lastMouseTimestamp += 1000 + int(sinceLast.isValid() ? sinceLast.elapsed() : 0);
     sinceLast.start();
+    ui::InputClock::skipped += std::chrono::seconds(1);
 }
 
-/// Clicks where the user sees the middle of the control called `name`, once it can be pressed.
+/// Lets the program's time go on until the system's clock says this, in ms. What is told of earlier moments it then hears late.
+inline void passUntil(quint64 time) {
+    constexpr quint64 anotherDay = 60'000;  // such as that of another test
+    static quint64 told = 0;
+    static QElapsedTimer since;
+    const quint64 now = told + quint64(since.isValid() ? since.elapsed() : 0);
+    const bool isToday = since.isValid() && time < now + anotherDay && now < time + anotherDay;
+    if (isToday && time <= now) return;
+    if (isToday) ui::InputClock::skipped += std::chrono::milliseconds(time - now);
+    told = time;
+    since.start();
+}
+
+/// Fingers on the glass, told as the system tells them.
+class Finger {
+public:
+    explicit Finger(QWidget& screen) : m_screen(screen) {}
+
+    /// The middle of what is called so.
+    QPoint on(const QString& name) const {
+        const QWidget* control = find(m_screen, name);
+        EXPECT_TRUE(control) << name.toStdString();
+        return control ? control->mapTo(m_screen.window(), control->rect().center()) : QPoint();
+    }
+    void tap(QPoint at) { swipe(at, {}); }
+    void swipe(QPoint from, QPoint way) {
+        constexpr int steps = 8;
+        touch().press(0, from);
+        for (int step = 1; step <= steps && !way.isNull(); ++step) {
+            QTest::qWait(10);
+            touch().move(0, from + way * step / steps);
+        }
+        touch().release(0, from + way);
+        settle();
+    }
+    /// As somebody does who sees a part of the page.
+    void scrollTo(const QWidget& control) {
+        for (const QWidget* area = &control; (area = ui::around<ui::ScrollWidget>(area->parentWidget()));) {
+            const auto goOn = [&] {
+                const QRect seen = area->visibleRegion().boundingRect(),
+                            reach = seen - QMargins(1, 1, 1, 1) * (seen.height() / 6);
+                const QPoint at = control.mapTo(area, control.rect().center()), way = seen.center() - at;
+                if (reach.contains(at)) return false;
+                const bool isUpright = qAbs(way.y()) > seen.height() / 3;
+                const int most = (isUpright ? seen.height() : seen.width()) / 3;
+                const int length = qBound(-most, isUpright ? way.y() : way.x(), most);
+                swipe(area->mapTo(m_screen.window(), seen.center()), isUpright ? QPoint(0, length) : QPoint(length, 0));
+                return control.mapTo(area, control.rect().center()) != at;
+            };
+            while (goOn()) continue;
+        }
+    }
+    /// For several fingers at once; each call is told on its own.
+    QTest::QTouchEventSequence touch() const { return QTest::touchEvent(m_screen.window()->windowHandle(), device()); }
+
+private:
+    static QPointingDevice* device() {
+        static QPointingDevice* const glass = QTest::createTouchDevice();
+        return glass;
+    }
+    QWidget& m_screen;
+};
+
+/// Clicks where the user sees the middle of the control called `name`, once it can be pressed. With TOUCH=1 a finger scrolls to
+/// it and taps.
 inline void click(QWidget& in, const QString& name) {
     ASSERT_TRUE(find(in, name)) << "nothing is called \"" << name.toStdString() << '"';
     ASSERT_TRUE(waitUntil([&] { return isFree(in, name); })) << '"' << name.toStdString() << "\" is disabled, or still works";
     QWidget* control = find(in, name);
-    ui::reveal(control);
-    settle();
     QWidget* window = in.window();
+    const bool byFinger = qEnvironmentVariableIsSet("TOUCH");
+    byFinger ? Finger(in).scrollTo(*control) : ui::reveal(control);
+    settle();
     const QPoint middle = control->mapTo(window, control->rect().center());
     QWidget* hit = window->childAt(middle);
     ASSERT_TRUE(hit && (hit == control || control->isAncestorOf(hit) || hit->isAncestorOf(control)))
         << '"' << name.toStdString() << "\" is covered or out of sight";
     look();
-    QTest::mouseClick(hit, Qt::LeftButton, {}, hit->mapFrom(window, middle));
+    byFinger ? Finger(in).tap(middle) : QTest::mouseClick(hit, Qt::LeftButton, {}, hit->mapFrom(window, middle));
     settle();
 }
 
@@ -112,6 +179,7 @@ inline void press(QWidget& in, Qt::Key key, Qt::KeyboardModifiers modifiers = {}
 
 /// A key that the system heard at this moment, in ms. A finger holds it down for a while.
 inline void pressAt(quint64 time, QWidget& in, int key, const QString& text, bool repeats = false, int held = 0) {
+    passUntil(time);
     const QPointer<QWindow> window = in.window()->windowHandle();
     for (const auto type : {QEvent::KeyPress, QEvent::KeyRelease}) {
         QKeyEvent event(type, key, {}, text, repeats);

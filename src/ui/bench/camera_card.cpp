@@ -16,7 +16,7 @@ namespace ui {
 namespace {
 
 /// What the camera sees. It follows each picture by itself: nothing around it is built anew for that.
-class SightWidget : public QWidget {
+class SightWidget : public QWidget, public FollowsFingers {
 public:
     SightWidget() {
         setAttribute(Qt::WA_OpaquePaintEvent);

@@ -1,6 +1,5 @@
 #include "ui/boards/lens_canvas.h"
 
-#include <QGestureEvent>
 #include <QPainter>
 #include <QWheelEvent>
 #include <cmath>
@@ -105,7 +104,6 @@ bool Look::take(const QKeyEvent& key) {
 LensCanvasWidget::LensCanvasWidget() {
     setFocusPolicy(Qt::StrongFocus);
     setAttribute(Qt::WA_OpaquePaintEvent);
-    grabGesture(Qt::PinchGesture);
 }
 
 void LensCanvas::update(LensCanvasWidget& widget) const { widget.show(*this); }
@@ -168,11 +166,9 @@ void LensCanvasWidget::resizeEvent(QResizeEvent*) {
     draw();
 }
 
-bool LensCanvasWidget::event(QEvent* event) {
-    if (event->type() != QEvent::Gesture) return QWidget::event(event);
-    const auto* pinch = static_cast<QPinchGesture*>(static_cast<QGestureEvent*>(event)->gesture(Qt::PinchGesture));
-    if (pinch) m_look->setLens(m_look->lens().zoomed(pinch->scaleFactor(), mapFromGlobal(pinch->centerPoint()), size()));
-    return true;
+void LensCanvasWidget::spread(double factor, QPointF at, QPointF way) {
+    m_dragged = true;  // the finger that came first picks nothing as it leaves
+    m_look->setLens(m_look->lens().moved(way, size()).zoomed(factor, at, size()));
 }
 
 void LensCanvasWidget::mousePressEvent(QMouseEvent* event) {

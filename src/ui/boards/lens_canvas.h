@@ -48,14 +48,14 @@ using LensPainter = std::function<QImage(const BoardLens& lens, QSize size, doub
 
 /// Something large to look at: dragged, zoomed at the pointer, and clicked. A worker paints it, so that millions of pins
 /// never hold up the hand; until it is done, the last picture follows the pointer.
-class LensCanvasWidget : public QWidget {
+class LensCanvasWidget : public QWidget, public FollowsFingers {
 public:
     LensCanvasWidget();
     void show(const struct LensCanvas& canvas);
+    void spread(double factor, QPointF at, QPointF way) override;
     QSize sizeHint() const override { return {600, 400}; }
 
 protected:
-    bool event(QEvent* event) override;
     void paintEvent(QPaintEvent*) override;
     void resizeEvent(QResizeEvent*) override;
     void mousePressEvent(QMouseEvent* event) override;

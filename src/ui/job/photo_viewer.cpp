@@ -1,5 +1,4 @@
 #include <QFile>
-#include <QGestureEvent>
 #include <QImageReader>
 #include <QKeyEvent>
 #include <QPainter>
@@ -27,11 +26,12 @@ QList<QImage> levelsOf(const QString& file) {
 }
 
 /// A picture that fits its place and can be enlarged and moved, by wheel, mouse, touch or keys.
-class ZoomWidget : public QWidget {
+class ZoomWidget : public QWidget, public FollowsFingers {
 public:
-    ZoomWidget() {
-        setFocusPolicy(Qt::StrongFocus);
-        grabGesture(Qt::PinchGesture);
+    ZoomWidget() { setFocusPolicy(Qt::StrongFocus); }
+    void spread(double factor, QPointF at, QPointF way) override {
+        moveTo(m_shift + way);
+        zoomTo(m_zoom * factor, at - middle());
     }
     void load(const QString& file) {
         const bool exists = QFile::exists(file);  // that of another PC may come a moment later
@@ -43,12 +43,6 @@ public:
     }
 
 protected:
-    bool event(QEvent* event) override {
-        if (event->type() != QEvent::Gesture) return QWidget::event(event);
-        if (const auto* pinch = static_cast<QPinchGesture*>(static_cast<QGestureEvent*>(event)->gesture(Qt::PinchGesture)))
-            zoomTo(m_zoom * pinch->scaleFactor(), mapFromGlobal(pinch->centerPoint()) - middle());
-        return true;
-    }
     void wheelEvent(QWheelEvent* event) override {
         zoomTo(m_zoom * std::pow(1.2, event->angleDelta().y() / 120.0), event->position() - middle());
     }

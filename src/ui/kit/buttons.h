@@ -13,6 +13,7 @@ public:
     /// What a dialog is there for, and what an Enter anywhere in it means.
     bool isMain() const { return m_look == ButtonLook::Filled && !m_destructive && !onlyItself; }
     bool onlyItself = false;
+    bool leadsBack = false;  // to where one came from, which risks nothing
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override;
 

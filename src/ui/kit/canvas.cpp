@@ -83,7 +83,7 @@ void Draggable::update(DragWidget& w) const {
 }
 
 DragWidget::DragWidget() {
-    m_scrolling.callOnTimeout(this, [this] { carry(QCursor::pos()); });
+    m_scrolling.callOnTimeout(this, [this] { carry(m_pointer); });
 }
 
 // The controls inside take the mouse, so the drag is noticed on its way to them.
@@ -103,9 +103,7 @@ bool DragWidget::eventFilter(QObject* watched, QEvent* event) {
     return follow(watched, event) || QWidget::eventFilter(watched, event);
 }
 
-bool DragWidget::isHandle(QObject* pressed) const {
-    return handle.isEmpty() || static_cast<QWidget*>(pressed)->accessibleName() == handle;
-}
+bool DragWidget::isDraggedAt(const QWidget* pressed) const { return handle.isEmpty() || pressed->accessibleName() == handle; }
 
 /// Returns true for what belongs to a drag and must not reach the control.
 bool DragWidget::follow(QObject* pressed, QEvent* event) {
@@ -114,7 +112,7 @@ bool DragWidget::follow(QObject* pressed, QEvent* event) {
     const auto* mouse = static_cast<QMouseEvent*>(event);
     const QPoint at = mouse->globalPosition().toPoint();
     if (type == QEvent::MouseButtonPress) {
-        if (mouse->button() == Qt::LeftButton && isHandle(pressed)) m_from = at;
+        if (mouse->button() == Qt::LeftButton && isDraggedAt(static_cast<QWidget*>(pressed))) m_from = at;
         return false;
     }
     if (type == QEvent::MouseButtonRelease) {
@@ -132,6 +130,7 @@ bool DragWidget::follow(QObject* pressed, QEvent* event) {
 }
 
 void DragWidget::carry(QPoint at) {
+    m_pointer = at;
     const QPoint inWindow = window()->mapFromGlobal(at);
     m_ghost->move(inWindow - m_grip);
     DropWidget* target = nullptr;

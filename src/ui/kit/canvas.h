@@ -4,13 +4,16 @@
 
 #include "ui/kit/boxes.h"
 #include "ui/kit/control.h"
+#include "ui/kit/fingers.h"
 
 /// Own painting, and things that are dragged.
 namespace ui {
 
-class CanvasWidget : public QWidget {
+class CanvasWidget : public QWidget, public FollowsFingers {
 public:
     void show(const struct Canvas& canvas);
+    /// A chart, which only tells what lies under the pointer, scrolls with its page.
+    bool followsFingers() const override { return bool(m_onRelease); }
     QSize sizeHint() const override { return m_size; }
 
 protected:
@@ -77,6 +80,9 @@ class DragWidget : public QWidget {
 public:
     DragWidget();
     ~DragWidget() override { drop(); }
+    /// Whether it is dragged from here, a widget within it.
+    bool isDraggedAt(const QWidget* pressed) const;
+
     StackLayout box{this};
     QString item, handle;
 
@@ -88,7 +94,6 @@ protected:
 private:
     void watch(QObject* child);
     bool follow(QObject* pressed, QEvent* event);
-    bool isHandle(QObject* pressed) const;
     void lift(QObject* pressed);
     void carry(QPoint at);
     void hover(DropWidget* target);
@@ -96,6 +101,7 @@ private:
 
     std::optional<QPoint> m_from;  // where the button went down
     QPoint m_grip;                 // and where on this widget
+    QPoint m_pointer;              // where it is now; a finger moves no cursor
     QTimer m_scrolling;            // while the pointer is near an edge
     QPointer<QWidget> m_ghost;     // what the pointer carries
     QPointer<DropWidget> m_target;

@@ -29,6 +29,17 @@ Action leaveAction(QWidget& inside) {
     return [&inside] { Navigator::of(&inside).back(); };
 }
 
+struct BackButton {
+    QString icon, label;
+    Action onClick;
+    using Widget = ButtonWidget;
+    void update(ButtonWidget& w) const {
+        IconButton{icon, label, onClick}.update(w);
+        w.leadsBack = true;
+    }
+    UI_MODIFIERS
+};
+
 struct BlackWidget : StackWidget {
     void paintEvent(QPaintEvent*) override { QPainter(this).fillRect(rect(), color::bar); }
 };
@@ -45,7 +56,7 @@ void PageBar::update(BarWidget& w) const {
     const auto below = [&] { return oneLine(subtitle, type::small, color::dim); };
     const View titles = Column{{oneLine(title, type::title.sized(20)), when(!subtitle.isEmpty(), below)}, 0}.expand();
     const int side = isWide(&w) ? 16 : 8;
-    Bar{Row{{IconButton{leaveIcon, leaveLabel.isEmpty() ? ::tr("Back") : leaveLabel, leaveAction(w)}, titles, View(actions)}, 8},
+    Bar{Row{{BackButton{leaveIcon, leaveLabel.isEmpty() ? ::tr("Back") : leaveLabel, leaveAction(w)}, titles, View(actions)}, 8},
         true,
         {side, 10, side, 11}}
         .update(w);

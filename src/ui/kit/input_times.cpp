@@ -1,6 +1,22 @@
 #include "ui/kit/input_times.h"
 
 #include <QApplication>
+#include <QInputEvent>
+
+namespace ui {
+
+InputClock::time_point InputDates::dateOf(const QInputEvent& input) {
+    const auto now = std::chrono::steady_clock::now();
+    const auto apart = now.time_since_epoch() - std::chrono::milliseconds(input.timestamp());
+    Device& device = m_devices.try_emplace(input.device(), Device{now, apart}).first->second;
+    constexpr std::chrono::seconds longestHalt{10};  // what seems longer is a clock that began anew
+    const auto drift = (now - device.heard) / 3600;  // a second an hour
+    device.apart = apart > device.apart + longestHalt ? apart : std::min(apart, device.apart + drift);
+    device.heard = now;
+    return InputClock::now() - (apart - device.apart);
+}
+
+}  // namespace ui
 
 #ifdef Q_OS_WIN
 #define WIN32_LEAN_AND_MEAN

@@ -202,8 +202,18 @@ void Navigator::keepInSight(QWidget* strip) {
     useRoom();
 }
 
+void Navigator::standAbove(int covered) {
+    if (m_window->contentsMargins().bottom() == covered) return;
+    m_window->setContentsMargins(0, 0, 0, covered);
+    useRoom();
+    const auto show = [this] {
+        if (const QWidget* focus = m_window->focusWidget()) reveal(focus);
+    };
+    QMetaObject::invokeMethod(this, show, Qt::QueuedConnection);  // once all stand anew
+}
+
 QRect Navigator::room() const {
-    QRect room = m_window->rect();
+    QRect room = m_window->contentsRect();
     if (m_strip) room.setTop(m_strip->geometry().bottom() + 1);
     return room;
 }

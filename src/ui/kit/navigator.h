@@ -64,6 +64,8 @@ public:
     bool moveFocus(bool forward);
     /// What this strip at the top of the window says concerns every page: all that opens leaves it in sight and in reach.
     void keepInSight(QWidget* strip);
+    /// So much of the window's lower end is covered: all stands above it, and the cursor stays in sight.
+    void standAbove(int covered);
     QRect room() const;  ///< of the window, for pages and dialogs
 
 signals:

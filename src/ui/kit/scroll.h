@@ -4,6 +4,7 @@
 #include <QScrollArea>
 
 #include "ui/kit/boxes.h"
+#include "ui/kit/fingers.h"
 #include "ui/kit/paint.h"
 
 namespace ui {
@@ -30,7 +31,7 @@ private:
 };
 
 /// A thin scroll bar in the padding of the content, or beside a content that has none.
-class SlimBar : public QWidget {
+class SlimBar : public QWidget, public FollowsFingers {
 public:
     SlimBar(QScrollBar& bar, QWidget* parent);
 

@@ -24,7 +24,7 @@ struct PatternPainter {
 /// A stored pattern as a small picture.
 View patternPicture(const QString& pattern, int side = 72);
 
-class PatternPadWidget : public QWidget {
+class PatternPadWidget : public QWidget, public FollowsFingers {
 public:
     PatternPadWidget();
     void show(const struct PatternPad& pad);

@@ -3,6 +3,7 @@
 #include <QBuffer>
 #include <QMouseEvent>
 #include <QPainterPath>
+#include <map>
 
 #include "ui/shared/tinted.h"
 
@@ -57,17 +58,39 @@ QByteArray Ink::png(QSizeF pad) const {
 
 namespace {
 
-class InkPadWidget : public QWidget {
+/// What one finger does just now, or the hand that lies beside it.
+struct Touch {
+    QPolygonF stroke;
+    bool isHand = false;
+};
+
+class InkPadWidget : public QWidget, public FollowsFingers {
 public:
     Ink* ink = nullptr;
     Handler<QSizeF> onWritten;  // with the size of the pad
 
+    bool write(const QEventPoint& finger) override {
+        constexpr double handWide = 25;  // mm
+        Touch& touch = m_touches[finger.id()];
+        if (finger.state() == QEventPoint::Pressed) touch = {};
+        touch.stroke << mapFromGlobal(finger.globalPosition());
+        const QSizeF size = finger.ellipseDiameters();
+        touch.isHand = touch.isHand || qMax(size.width(), size.height()) > handWide * millimetre();
+        const bool isOver = finger.state() == QEventPoint::Released;
+        if (isOver) keep(touch, finger.timeHeld());
+        if (isOver || finger.state() == QEventPoint::Unknown) m_touches.erase(finger.id());
+        QWidget::update();
+        return true;
+    }
+
 protected:
     void mousePressEvent(QMouseEvent* event) override {
+        if (isByFinger(*event)) return;  // written already
         ink->press(event->position());
         written();
     }
     void mouseMoveEvent(QMouseEvent* event) override {
+        if (isByFinger(*event)) return;
         ink->move(event->position());
         written();
     }
@@ -76,12 +99,33 @@ protected:
         drawSurface(painter, rect(), radius, Qt::white);
         paintGuide(painter);
         painter.setClipRegion(roundedRegion(rect(), radius));
-        ink->paint(painter);
+        Ink all = *ink;
+        for (const auto& [id, touch] : m_touches)
+            if (isLine(touch)) all.add(touch.stroke);
+        all.paint(painter);
     }
 
 private:
     static constexpr int radius = 18;
 
+    double millimetre() const { return pixelsPerMillimetre(mapToGlobal(rect().center())); }
+    bool isLine(const Touch& touch) const {
+        const double reach = 3 * millimetre();
+        const auto isFar = [&](QPointF at) { return QLineF(touch.stroke.first(), at).length() > reach; };
+        return !touch.isHand && std::any_of(touch.stroke.begin(), touch.stroke.end(), isFar);
+    }
+
+    /// What lay still for longer than a dot takes was a hand that rests.
+    void keep(const Touch& touch, double seconds) {
+        constexpr double dot = 0.5;
+        if (isLine(touch))
+            ink->add(touch.stroke);
+        else if (seconds < dot && !touch.isHand)
+            ink->press(touch.stroke.first());
+        else
+            return;
+        written();
+    }
     void written() {
         update();
         onWritten(this, size());
@@ -94,6 +138,8 @@ private:
         painter.setFont(fontOf(type::body.sized(18)));
         painter.drawText(QRectF(26, line - 44, 40, 40), Qt::AlignLeft | Qt::AlignBottom, QStringLiteral("✕"));
     }
+
+    std::map<int, Touch> m_touches;  // by finger
 };
 
 struct InkPad {

@@ -25,6 +25,7 @@ public:
     QByteArray png(QSizeF pad) const;
 
 private:
+    void add(const QPolygonF& stroke) { m_strokes.push_back(stroke); }
     std::vector<QPolygonF> m_strokes;
 };
 

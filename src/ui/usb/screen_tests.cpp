@@ -23,7 +23,7 @@ private:
 constexpr int gridColumns = 8, mostRows = 40;
 
 /// Zones of the screen, which are touched one by one.
-class GridWidget : public QWidget {
+class GridWidget : public QWidget, public FollowsFingers {
 public:
     int rows() const { return m_rows; }
 

@@ -113,4 +113,32 @@ TEST(Signature, isWholeWhenTheWindowGetsSmallerAmidIt) {
     EXPECT_EQ(QImage::fromData(png).width(), 2 * width);
 }
 
+/// It lies on the pad from before the first stroke until after the last, and never quite still.
+TEST(Signature, isWrittenBesideAHandThatRests) {
+    Counter desk;
+    drive::show(desk);
+    QByteArray png;
+    [](Task<QByteArray> signing, QByteArray* png) -> Flow { *png = co_await signing; }(captureSignature(&desk, "Mine", "Sign"),
+                                                                                       &png);
+    drive::settle();
+    const QPoint corner = drive::findAll(desk, "Sign").constFirst()->mapTo(&desk, QPoint()), hand = corner + QPoint(500, 250);
+    auto fingers = drive::Finger(desk).touch();
+    fingers.press(0, hand).commit();
+    for (const int line : {60, 120}) {
+        fingers.stationary(0).press(1, corner + QPoint(100, line)).commit();
+        for (int x = 110; x <= 400; x += 10)
+            fingers.move(0, hand + QPoint(x % 3, 0)).move(1, corner + QPoint(x, line)).commit();
+        fingers.stationary(0).release(1, corner + QPoint(400, line)).commit();
+    }
+    QTest::qWait(500);
+    fingers.release(0, hand).commit();
+    drive::click(desk, "Done");
+    const QImage picture = QImage::fromData(png);
+    const auto inkAt = [&](int x, int y) { return picture.pixelColor(2 * x, 2 * y).alpha(); };
+    EXPECT_EQ(inkAt(105, 60), 255) << "from where it began";
+    EXPECT_EQ(inkAt(390, 120), 255);
+    EXPECT_EQ(inkAt(250, 90), 0) << "two lines";
+    EXPECT_EQ(inkAt(500, 250), 0) << "the hand";
+}
+
 }  // namespace
