@@ -27,7 +27,8 @@ template <>
 struct Codec<Device> {
     static Device blank() { return {.id = {}, .type = DeviceType::other, .createdAt = {}}; }
     static constexpr auto fields =
-        std::tuple(field("id", &Device::id, OwnId), field("customerId", &Device::customerId),
+        std::tuple(field("id", &Device::id, OwnId),
+                   field("customerId", &Device::customerId, OnPapers),  // so it is known since when they own it
                    field("type", &Device::type, OnPapers), field("brand", &Device::brand, OnPapers),
                    field("model", &Device::model, OnPapers), field("serial", &Device::serial, OnPapers),
                    field("assetTag", &Device::assetTag, OnPapers), field("os", &Device::os, OnPapers),

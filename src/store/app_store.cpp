@@ -76,10 +76,17 @@ void AppStore::allOrNothing(const std::function<void()>& steps) {
 }
 
 /// Earlier versions let invoices follow the shop's tax, and did not note the points that a payment earned. From now on
-/// neither changes with the settings.
+/// neither changes with the settings. They also had the shop's own phones wait for a customer.
 void AppStore::settleOldJobs() {
     for (int i = 0; i < jobs().size(); ++i) {
         const Job& stored = jobs().at(i);
+        const bool isNobodys = stored.status == JobStatus::ready && stored.customerId.isEmpty() && !stored.keepForBooks();
+        if (const Device* device = isNobodys ? this->device(stored.deviceId) : nullptr; device && boughtIn(*device)) {
+            Job& done = m_data.jobs.editAt(i);
+            done.status = JobStatus::collected;
+            done.completedAt = done.readyAt.value_or(done.updatedAt);
+            continue;
+        }
         const bool billed = !stored.invoiceNumber.isEmpty() && (!stored.taxRate || !stored.pricesIncludeTax);
         const auto isOld = [](const Payment& payment) { return !payment.points; };
         if (!billed && std::ranges::none_of(stored.payments, isOld)) continue;

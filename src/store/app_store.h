@@ -319,6 +319,8 @@ public:
     QList<const Customer*> customersSorted() const;
     /// By its serial number or IMEI, however it was typed.
     QList<const Device*> devicesWithNumber(const QString& number) const;
+    /// What this device is registered as, itself included: maybe twice, or for another customer.
+    QList<const Device*> sameDevices(const Device& device) const;
     /// What the customer owns, newest first like the next two; not what they sold to the shop.
     QList<const Device*> devicesOf(const QString& customerId) const;
     QList<const Job*> jobsOfCustomer(const QString& customerId) const;
@@ -458,8 +460,10 @@ public:
     Sale sellUsedDevice(QString usedDeviceId, const QString& method, double price, QString saleId = newId());
     QCoro::Task<> setUsedSignature(QString usedDeviceId, QByteArray png);  ///< the seller's
     QList<const UsedDevice*> usedInStock() const;
-    /// How the shop bought this device from the customer whose device it is noted as: they no longer own it. Or nullptr.
+    /// How the shop bought this device from the customer whose device it is noted as: they no longer own it. Or nullptr. It may
+    /// be registered several times, so its numbers tell, too.
     const UsedDevice* boughtIn(const Device& device) const;
+    DateTime inShopSince(const UsedDevice& used) const;  ///< a sold one may have come back
     bool isForSale(const Device& device) const;  ///< the shop bought it, and has it still
     /// A repair of a device that the shop has for sale: nobody pays for it.
     bool isForShop(const Job& job) const;
@@ -560,6 +564,7 @@ private:
     void correctBuyIn(const Purchase& before, const Purchase& now);  ///< throws ShopError when its credit is spent
     void takeBackDelivery(const Purchase& purchase);                 ///< its units go back to the lines of their order
     void undoBuyIn(const QString& purchaseId);                       ///< of a used device that is still in stock
+    void endOwnRepairs(const QString& deviceId);  ///< of a used device that leaves the shop: nobody comes for them
 
     // The ways to add, change and remove a record: what it moves, such as stock, moves by the difference. Only editRecord()
     // calls changed(). Those that change one are false when it is gone.

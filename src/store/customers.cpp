@@ -139,6 +139,15 @@ QList<const Device*> AppStore::devicesWithNumber(const QString& number) const {
     return m_devicesByNumber.of(serialKey(number), devices());
 }
 
+QList<const Device*> AppStore::sameDevices(const Device& device) const {
+    QList<const Device*> same;
+    if (const Device* stored = this->device(device.id)) same << stored;
+    for (const QString& number : device.numbers())
+        for (const Device* other : devicesWithNumber(number))
+            if (!same.contains(other)) same << other;
+    return same;
+}
+
 QList<const Device*> AppStore::devicesOf(const QString& customerId) const {
     QList<const Device*> theirs = m_devicesByCustomer.of(customerId, devices());
     theirs.removeIf([this](const Device* device) { return boughtIn(*device) != nullptr; });

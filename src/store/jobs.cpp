@@ -1,5 +1,3 @@
-#include <QSet>
-
 #include "l10n/l10n.h"
 #include "l10n/sentence.h"
 #include "models/checklists.h"
@@ -160,6 +158,7 @@ void AppStore::setStatus(QString jobId, JobStatus status) {
 }
 
 void AppStore::moveOn(Job& job, JobStatus status) {
+    if (status == JobStatus::ready && isForShop(job)) status = JobStatus::collected;  // nobody comes for it
     const double price = isPriceKnown(job) || job.status == JobStatus::cancelled ? job.total(settings()) : 0;
     // What is built in stays out, as when the job is deleted.
     job.stockReturned = status == JobStatus::cancelled && job.status < JobStatus::ready;
@@ -266,16 +265,10 @@ std::optional<DateTime> AppStore::warrantyEnd(const Job& job) const {
 
 const Job* AppStore::warrantyJobFor(const QString& deviceId, const QString& excludeJobId) const {
     const DateTime now = DateTime::now();
-    // The same device may be registered twice, or for another customer.
-    QSet<QString> sameDevice{deviceId};
     const Device* device = this->device(deviceId);
-    if (device)
-        for (const QString& number : device->numbers())
-            for (const Device* other : devicesWithNumber(number)) sameDevice << other->id;
-
     const Job* latest = nullptr;
-    for (const QString& id : sameDevice)
-        for (const Job* job : jobsOfDevice(id)) {
+    for (const Device* same : device ? sameDevices(*device) : QList<const Device*>())
+        for (const Job* job : jobsOfDevice(same->id)) {
             const auto end = job->id == excludeJobId ? std::nullopt : warrantyEnd(*job);
             if (end && now <= *end && (!latest || job->completedAt > latest->completedAt)) latest = job;
         }

@@ -90,6 +90,7 @@ Sale AppStore::sellUsedDevice(QString usedDeviceId, const QString& method, doubl
     line.unitCost = stored->price;
     Sale sale;
     allOrNothing([&] {
+        endOwnRepairs(stored->deviceId);
         sale = createSale({line}, method, {}, hasVat(settings().countryCode), {}, saleId);
         changeRecord(m_data.usedDevices, usedDeviceId, [&](UsedDevice& used) {
             used.saleId = sale.id;
@@ -101,6 +102,20 @@ Sale AppStore::sellUsedDevice(QString usedDeviceId, const QString& method, doubl
     return sale;
 }
 
+void AppStore::endOwnRepairs(const QString& deviceId) {
+    const Device* device = this->device(deviceId);
+    if (!device) return;
+    QStringList open;
+    for (const Device* same : sameDevices(*device))
+        for (const Job* job : jobsOfDevice(same->id))
+            if (isOpen(job->status) && isForShop(*job)) open << job->id;
+    for (const QString& jobId : std::as_const(open))
+        changeRecord(m_data.jobs, jobId, [&](Job& job) {
+            moveOn(job, JobStatus::collected);
+            job.updatedAt = DateTime::now();
+        });
+}
+
 QCoro::Task<> AppStore::setUsedSignature(QString usedDeviceId, QByteArray png) {
     const auto keep = [=, this](const QString& file) {
         return editRecord(m_data.usedDevices, usedDeviceId, [&](UsedDevice& used) { used.signature = file; });
@@ -108,10 +123,30 @@ QCoro::Task<> AppStore::setUsedSignature(QString usedDeviceId, QByteArray png) {
     return saveMediaFor(keep, png, usedDeviceId + "_sig", "png");
 }
 
+DateTime AppStore::inShopSince(const UsedDevice& used) const {
+    DateTime since = used.boughtAt;
+    for (const UsedDevice* before : m_usedByDevice.of(used.deviceId, usedDevices())) {
+        if (before->id == used.id) break;
+        const Sale* sale = before->purchaseId == used.purchaseId ? sales().find(before->saleId) : nullptr;
+        if (sale && !sale->creditNotes.isEmpty()) since = std::max(since, sale->creditNotes.last().date);
+    }
+    return since;
+}
+
 const UsedDevice* AppStore::boughtIn(const Device& device) const {
-    const QList<const UsedDevice*> bought = m_usedByDevice.of(device.id, usedDevices());
-    const auto last = std::ranges::find(bought.rbegin(), bought.rend(), device.customerId, &UsedDevice::sellerId);
-    return last == bought.rend() ? nullptr : *last;
+    const auto isTheirsSince = [&](DateTime at) {
+        const auto cameLater = [&](const Job* job) { return job->customerId == device.customerId && job->createdAt > at; };
+        return device.createdAt > at || device.changedSince(at, "customerId") ||
+               std::ranges::any_of(jobsOfDevice(device.id), cameLater);
+    };
+    const UsedDevice* last = nullptr;
+    for (const Device* same : sameDevices(device))
+        for (const UsedDevice* used : m_usedByDevice.of(same->id, usedDevices())) {
+            if (used->isUndone() || (last && inShopSince(*used) < inShopSince(*last))) continue;
+            const bool isIt = same->id == device.id ? used->sellerId == device.customerId : !isTheirsSince(inShopSince(*used));
+            if (isIt) last = used;
+        }
+    return last;
 }
 
 bool AppStore::isForSale(const Device& device) const {

@@ -110,67 +110,100 @@ TEST_F(Quarter, APartsManagerKnowsEveryShelfAndInvoice) {
 
 TEST_F(Quarter, ADealerKnowsWhoseEachPhoneIs) {
     struct Phone {
-        QString deviceId, usedId, imei, seller;
+        QString imei, usedId, seller, owner;  // none: the shop's
+        bool isRegistered = false;            // it was here since this owner has it
         double cost = 0;
-        enum { here, sold, gone } where = here;
+        bool isHere() const { return owner.isEmpty(); }
     };
     QList<Phone> phones;
     std::map<QString, double> credit;  // by name
     double drawer = 0, tax = 0;
+    const auto someone = [&] { return oneOf<QString>({"Bo Lund", "Eva Holm", "Ida Krog"}); };
+    const auto numberOf = [](const QString& name) {
+        return QString(name == "Bo Lund" ? "20 11 22 33" : "20 44 55 66");  // the others share one
+    };
+    const auto somePhone = [&](bool isHere) -> Phone* {
+        for (int tries = 0; tries < 5 && !phones.isEmpty(); ++tries)
+            if (Phone& phone = phones[below(int(phones.size()))]; phone.isHere() == isHere) return &phone;
+        return nullptr;
+    };
+    const auto nameOf = [&](const QString& customerId) {
+        const Customer* customer = store->customer(customerId);
+        return customer ? QString(customer->name).remove(" Marie") : QString();
+    };
+    /// What a scanner finds at the check-in.
+    const auto registered = [&](const Phone& phone) {
+        QList<const Device*> found = store->devicesWithNumber(phone.imei);
+        found.removeIf([&](const Device* device) { return store->boughtIn(*device) != nullptr; });
+        return found;
+    };
+    const auto repairFor = [&](Phone& phone) {
+        const QList<const Device*> known = registered(phone);
+        Customer owner{.name = phone.owner, .phone = numberOf(phone.owner)};
+        for (const Customer& customer : store->customers())
+            if (nameOf(customer.id) == phone.owner) owner = customer;
+        const Device device =
+            known.isEmpty() ? Device{.customerId = owner.id, .model = "Pocket", .serial = phone.imei} : *known.last();
+        const Job job = store->checkIn(known.isEmpty() ? owner : *store->customer(device.customerId), device, {});
+        EXPECT_EQ(nameOf(job.customerId), phone.owner) << "who gets its messages and its bill";
+        store->handOver(job.id);
+        phone.isRegistered = true;
+    };
     eachDay([&](int day) {
-        const auto someone = [&](int where) -> Phone* {
-            for (int tries = 0; tries < 5 && !phones.isEmpty(); ++tries)
-                if (Phone& phone = phones[below(int(phones.size()))]; phone.where == where) return &phone;
-            return nullptr;
-        };
-        if (maybe(60)) {
-            const QString name = oneOf<QString>({"Bo Lund", "Eva Holm", "Ida Krog"});
-            const QString onId = maybe(50) ? name : QString(name).replace(" ", " Marie ");
-            const QString number = name == "Bo Lund" ? "20 11 22 33" : "20 44 55 66";  // the others share one
+        if (maybe(60)) phones << Phone{.imei = QString::number(356938035600000 + 7 * phones.size()), .owner = someone()};
+        if (Phone* phone = maybe(50) ? somePhone(false) : nullptr) repairFor(*phone);
+        if (Phone* phone = maybe(60) ? somePhone(false) : nullptr) {
+            const QString onId = maybe(50) ? phone->owner : QString(phone->owner).replace(" ", " Marie ");
             const bool inCredit = maybe(40);
-            Phone phone{.imei = QString::number(356938035600000 + 7 * phones.size()), .seller = name, .cost = 100.0 + below(900)};
-            const Device device{.model = "Pocket", .serial = phone.imei};
+            phone->cost = 100.0 + below(900);
             const QString method = inCredit ? store->settings().creditMethod : QString("Cash");
-            const UsedDevice used =
-                store->buyInDevice(device, "Passport " + name, method, {.name = onId, .phone = number}, 0, phone.cost);
-            phone.deviceId = device.id;
-            phone.usedId = used.id;
-            (inCredit ? credit[name] : drawer) += inCredit ? phone.cost : -phone.cost;
-            phones << phone;
+            const Device device{.model = "Pocket", .serial = phone->imei};
+            phone->usedId = store
+                                ->buyInDevice(device, "Passport " + phone->owner, method,
+                                              {.name = onId, .phone = numberOf(phone->owner)}, 0, phone->cost)
+                                .id;
+            (inCredit ? credit[phone->owner] : drawer) += inCredit ? phone->cost : -phone->cost;
+            phone->seller = std::exchange(phone->owner, {});
         }
-        if (Phone* phone = maybe(30) ? someone(Phone::here) : nullptr) {
-            const Job repair = store->createJob({}, phone->deviceId, "New battery");
+        if (Phone* phone = maybe(30) ? somePhone(true) : nullptr) {
+            const QString deviceId = store->usedDevices().find(phone->usedId)->deviceId;
+            const Job repair = store->createJob({}, deviceId, "New battery");
             store->addLine(repair.id, {.description = "Battery", .qty = 1, .unitPrice = store->priceForJob(repair, 90)});
-            store->handOver(repair.id);
-            EXPECT_TRUE(store->job(repair.id)->invoiceNumber.isEmpty());
+            store->setStatus(repair.id, maybe(50) ? JobStatus::ready : JobStatus::repairing);
         }
-        if (Phone* phone = maybe(50) ? someone(Phone::here) : nullptr) {
+        if (Phone* phone = maybe(50) ? somePhone(true) : nullptr) {
             const double price = phone->cost + below(400) - 50;
             store->sellUsedDevice(phone->usedId, "Cash", price);
             drawer += price;
             tax += store->payable(std::max(0.0, price - phone->cost) / 5);
-            phone->where = Phone::sold;
+            phone->owner = someone();
+            phone->isRegistered = false;
         }
-        if (Phone* phone = day % 20 == 19 ? someone(Phone::here) : nullptr) {  // stolen from the shop
+        if (Phone* phone = day % 20 == 19 ? somePhone(true) : nullptr) {  // who sold it wants it back
             const UsedDevice used = *store->usedDevices().find(phone->usedId);
             const bool inCredit = store->isCreditMethod(used.method);
             if (inCredit && credit[phone->seller] < phone->cost) return;
             store->deletePurchase(used.purchaseId);
             (inCredit ? credit[phone->seller] : drawer) += inCredit ? -phone->cost : phone->cost;
-            phone->where = Phone::gone;
+            phone->owner = phone->seller;
+            phone->isRegistered = true;
         }
         for (const Phone& phone : std::as_const(phones)) {
+            const QList<const Device*> theirs = registered(phone);
+            EXPECT_EQ(!theirs.isEmpty(), !phone.isHere() && phone.isRegistered) << phone.imei.toStdString();
+            for (const Device* device : theirs) EXPECT_EQ(nameOf(device->customerId), phone.owner) << phone.imei.toStdString();
+            if (phone.usedId.isEmpty()) continue;
             const UsedDevice& used = *store->usedDevices().find(phone.usedId);
-            EXPECT_EQ(used.inStock(), phone.where == Phone::here);
+            EXPECT_EQ(used.inStock(), phone.isHere());
             EXPECT_EQ(used.idDocument, "Passport " + phone.seller);
-            EXPECT_TRUE(store->boughtIn(*store->devicesWithNumber(phone.imei).last()));
         }
+        for (const Job& job : store->jobs())
+            if (job.customerId.isEmpty() && isOpen(job.status))
+                EXPECT_TRUE(job.status == JobStatus::repairing && store->isForShop(job)) << "nobody comes for it";
     });
-    EXPECT_EQ(store->customers().size(), 4) << "three sellers beside Anna, whatever their IDs say";
-    for (const Customer& customer : store->customers()) {
-        EXPECT_TRUE(store->devicesOf(customer.id).isEmpty());
-        EXPECT_NEAR(customer.credit, credit[QString(customer.name).remove(" Marie")], 0.005) << customer.name.toStdString();
-    }
+    EXPECT_EQ(store->customers().size(), 4) << "three people beside Anna, whatever their IDs say";
+    for (const Customer& customer : store->customers())
+        EXPECT_NEAR(customer.credit, credit[nameOf(customer.id)], 0.005) << customer.name.toStdString();
     double cash = 0;
     for (int day = 0; day <= 90; ++day) cash += store->takings(DateTime::now() - days(day)).expectedCash(0);
     EXPECT_NEAR(cash, drawer, 0.005);

@@ -508,8 +508,24 @@ TEST_F(StoreStock, WhoSoldADeviceToTheShopNoLongerOwnsIt) {
     store->applyProfileToDevice("phone", {{"serial", "F2LXK1ABCD"}});
     for (const QString& number : {QString("F2LXK1ABCD"), QString("356938035643809")})
         EXPECT_EQ(store->devicesWithNumber(number).size(), 1) << number.toStdString();
-    EXPECT_EQ(store->sellUsedDevice(used.id, "Card", 150).lines[0].description, "Acme · F2LXK1ABCD · " + imei);
+    const Sale sale = store->sellUsedDevice(used.id, "Card", 150);
+    EXPECT_EQ(sale.lines[0].description, "Acme · F2LXK1ABCD · " + imei);
+    EXPECT_EQ(job(repair).status, JobStatus::collected) << "nobody comes for it";
+    store->editJob(repair, [](Job& job) { job.status = JobStatus::ready; });  // as earlier versions left it
+    store->apply(store->data());
+    EXPECT_EQ(job(repair).status, JobStatus::collected);
     EXPECT_TRUE(store->devicesOf("sam").isEmpty());
+
+    passTime(days(1));
+    store->upsertCustomer({.id = "eva", .name = "Eva"});
+    store->upsertDevice({.id = "evas", .customerId = "eva", .brand = "Acme", .serial = imei});
+    EXPECT_EQ(store->devicesOf("eva").size(), 1) << "who bought it";
+    passTime(days(1));
+    store->creditSale(sale.id, {.quantities = {{0, 1}}, .restock = {0}, .reason = "Returned", .settlement = Settlement::refund});
+    EXPECT_TRUE(store->isForSale(*store->device("evas")));
+    EXPECT_TRUE(store->devicesOf("eva").isEmpty());
+    store->upsertDevice({.id = "phone", .customerId = "eva", .brand = "Acme", .serial = imei});
+    EXPECT_EQ(store->devicesOf("eva").size(), 1) << "somebody says whose it is";
 }
 
 }  // namespace

@@ -16,6 +16,14 @@
 namespace ui {
 namespace {
 
+/// Who sold it to the shop, as the police may ask: also once that purchase was deleted.
+const UsedDevice* soldToShop(const Device& device) {
+    const UsedDevice* sold = nullptr;
+    for (const UsedDevice& used : store().usedDevices())
+        if (used.deviceId == device.id && used.sellerId == device.customerId) sold = &used;
+    return sold ? sold : store().boughtIn(device);
+}
+
 class DevicePage : public ShopScreen {
 public:
     explicit DevicePage(QString deviceId) : m_deviceId(std::move(deviceId)) {}
@@ -45,12 +53,13 @@ View DevicePage::build() {
         store().isForSale(*device)
             ? Action([this] { return repairForShop(); })
             : Action([this, id = bought ? QString() : device->customerId] { return startNewJob(this, id, m_deviceId); });
-    const auto seller = [&] { return Panel{sellerOf(*bought)}; };
+    const UsedDevice* sold = soldToShop(*device);
+    const auto seller = [&] { return Panel{sellerOf(*sold)}; };
     return recordPage(this, {.title = device->title(),
                              .onEdit = [this] { return showDeviceDialog(this, m_deviceId); },
                              .onDelete = [this] { remove(); },
                              .onCheckIn = isForgotten ? Action() : checkIn,
-                             .left = {facts(*device), when(bought, seller), manualsPanel(m_deviceId), health()},
+                             .left = {facts(*device), when(sold, seller), manualsPanel(m_deviceId), health()},
                              .right = {service()}});
 }
 

@@ -134,7 +134,7 @@ Task<> changeStatusFlow(Caller from, QString jobId, JobStatus target, Said said)
     // A yes has begun the repair already, unless the job was past it.
     if (step(store().job(jobId)->status) != step(target) || !needsYes) store().setStatus(jobId, target);
 
-    if (target == JobStatus::ready && !returns) {
+    if (target == JobStatus::ready && !returns && isOpen(store().job(jobId)->status)) {  // the shop's own phone is done with it
         // What comes from its diagnosis without a line is hardly repaired: somebody reads the good news before it goes out.
         const bool wasDiagnosed = shown == JobStatus::diagnosing || shown == JobStatus::awaitingApproval;
         const bool isDoubtful = wasDiagnosed && store().job(jobId)->lineItems.isEmpty();

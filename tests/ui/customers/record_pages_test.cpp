@@ -289,8 +289,8 @@ TEST_F(RecordPages, nobodyIsToldOfTheShopsOwnPhone) {
     store->setStatus(job.id, JobStatus::repairing);
     drive::settle();
     click("Mark ready");
-    EXPECT_EQ(store->job(job.id)->status, JobStatus::ready);
-    EXPECT_TRUE(shows("Nothing to pay"));
+    EXPECT_EQ(store->job(job.id)->status, JobStatus::collected) << "nobody comes for it";
+    drive::pictures(desk, "job_of_the_shop_done");
     EXPECT_FALSE(shows("Message")) << "whom?";
     EXPECT_EQ(store->item("battery")->stock, 1);
 }
