@@ -10,8 +10,8 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// Another main computer may be the run from which this one just took the folder, unless it still answers some seconds later.
-constexpr auto kDoubt = 4s, kSilence = 180s;
+// Another main computer may be the run from which this one just took the folder: it is asked once more then.
+constexpr auto kUntilItIsGone = 8s, kKnownFor = 180s;
 
 QList<QNetworkAddressEntry> localNetworks() {
     QList<QNetworkAddressEntry> found;
@@ -102,18 +102,11 @@ DiscoveryAnswerer::DiscoveryAnswerer(QString shopId, int port, std::function<boo
     connect(&m_socket, &QUdpSocket::readyRead, this, [this] { read(); });
     m_asking.callOnTimeout(this, [this] { ask(); });
     m_asking.start(60s);
-    m_otherMain.setSingleShot(true);
-    m_otherMain.callOnTimeout(this, [this] { emit changed(); });
     ask();
 }
 
 /// Whether there is another main computer: we hear ourselves too, and answer. By the token it knows that one asks.
 void DiscoveryAnswerer::ask() { broadcast(m_socket, "TL-WHERE " + m_shopId + " " + m_token); }
-
-void DiscoveryAnswerer::forgetOther() {
-    m_otherMain.stop();
-    emit changed();
-}
 
 void DiscoveryAnswerer::read() {
     while (m_socket.hasPendingDatagrams()) {
@@ -125,16 +118,11 @@ void DiscoveryAnswerer::read() {
             const QString here = QStringLiteral("TL-HERE %1 %2 %3").arg(m_shopId).arg(m_port).arg(m_token);
             m_socket.writeDatagram(datagram.makeReply(here.toUtf8()));
             const bool isOtherMain = words.size() == 3 && words[2] != m_token;
-            if (isOtherMain && !m_otherMain.isActive())  // it is new here, and we ask only once a minute
+            if (isOtherMain && m_knowsOther.hasExpired())  // it is new here, and we ask only once a minute
                 m_socket.writeDatagram(datagram.makeReply("TL-WHERE " + m_shopId.toUtf8() + " " + m_token.toUtf8()));
         } else if (aboutUs && words[0] == "TL-HERE" && words.size() >= 3 && words.value(3) != m_token) {
-            const bool isNews = !m_otherMain.isActive();
-            if (isNews) {
-                m_doubt.setRemainingTime(kDoubt);
-                QTimer::singleShot(2 * kDoubt, this, [this] { ask(); });
-            }
-            m_otherMain.start(m_doubt.hasExpired() ? kSilence : 3 * kDoubt);
-            if (isNews) emit changed();
+            if (m_knowsOther.hasExpired()) QTimer::singleShot(kUntilItIsGone, this, [this] { ask(); });
+            m_knowsOther.setRemainingTime(kKnownFor);
             if (const auto place = placeIn(datagram)) m_meets(*place);
         }
     }

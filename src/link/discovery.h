@@ -23,15 +23,13 @@ QCoro::Task<std::optional<MainPlace>> findMainByCode(QString code, std::chrono::
 /// of the card which leads to the internet; others may be for virtual machines.
 QStringList ownAddresses();
 
-/// Answers for the main computer, and notices another one of the same shop: `meets` is called whenever that answers.
-class DiscoveryAnswerer : public ChangeNotifier {
+/// Answers for the main computer, and notices what says that it is another one of the same shop: `meets` is called whenever
+/// that answers, and finds out whether it is true.
+class DiscoveryAnswerer : public QObject {
 public:
     /// `knowsCode` decides whether a PC that was told a code may find us by it.
     DiscoveryAnswerer(QString shopId, int port, std::function<bool(const QByteArray& code)> knowsCode,
                       std::function<void(const MainPlace&)> meets);
-
-    bool otherMain() const { return m_otherMain.isActive(); }
-    void forgetOther();  ///< it learned that this one took its place
 
     void ask();
 
@@ -44,6 +42,6 @@ private:
     const std::function<bool(const QByteArray&)> m_knowsCode;
     const std::function<void(const MainPlace&)> m_meets;
     QUdpSocket m_socket;
-    QTimer m_asking, m_otherMain;
-    QDeadlineTimer m_doubt;  ///< whether that one stays
+    QTimer m_asking;
+    QDeadlineTimer m_knowsOther;  ///< one answered lately
 };

@@ -13,7 +13,7 @@ void LeftShop::keep(const QString& folder) const {
     JsonWriter out;
     out.beginObject();
     out.key("shopId").value(shopId);
-    out.key("edits").raw(std::string_view(edits));
+    if (!edits.isEmpty()) out.key("edits").raw(std::string_view(edits));
     out.key("media").value(media);
     out.endObject();
     writeFile(pathIn(folder), out.take(), {.ownerOnly = true});
@@ -25,7 +25,9 @@ LeftShop LeftShop::keptIn(const QString& folder) {
     try {
         const boost::json::value stored = parseJson(std::string_view(file.readAll()));
         const boost::json::object& left = stored.as_object();
-        return {models::text(left.if_contains("shopId")), jsonText(left.at("edits")), models::texts(left.if_contains("media"))};
+        const boost::json::value* edits = left.if_contains("edits");
+        return {models::text(left.if_contains("shopId")), edits ? jsonText(*edits) : QByteArray(),
+                models::texts(left.if_contains("media"))};
     } catch (const std::exception& error) {
         qWarning("shop link: %s: %s", qUtf8Printable(file.fileName()), error.what());
         return {};

@@ -40,7 +40,8 @@ struct Codec<PcEntry> {
     static PcEntry blank() { return {}; }
     static constexpr auto fields =
         std::tuple(field("id", &PcEntry::id), field("name", &PcEntry::name), field("platform", &PcEntry::platform),
-                   field("key", &PcEntry::key), field("joinedAt", &PcEntry::joinedAt), field("lastSeen", &PcEntry::lastSeen));
+                   field("key", &PcEntry::key), field("joinedAt", &PcEntry::joinedAt), field("lastSeen", &PcEntry::lastSeen),
+                   field("sentAll", &PcEntry::sentAll, OmitDefault));
 };
 PcEntry PcEntry::fromJson(const json::object& object) { return codec::readRecord<PcEntry>(object); }
 void toJson(JsonWriter& out, const PcEntry& pc, bool secrets) { codec::writeRecord(out, pc, secrets); }

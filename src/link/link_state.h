@@ -19,6 +19,7 @@ struct PcEntry {
     KeyBytes key;  ///< shared with that PC alone
     DateTime joinedAt;
     std::optional<DateTime> lastSeen;
+    bool sentAll = false;  ///< it was closed, and nothing waited there
 
     static PcEntry fromJson(const boost::json::object& object);  ///< throws JsonError
     bool operator==(const PcEntry&) const = default;

@@ -86,7 +86,6 @@ void MainHost::listen(int port) {
     m_discovery = std::make_unique<DiscoveryAnswerer>(
         m_state.shopId, this->port(), [this](const QByteArray& code) { return m_desk.isFoundBy(code); },
         [this](const MainPlace& place) { watch(meet(place)); });
-    connect(m_discovery.get(), &ChangeNotifier::changed, this, &ChangeNotifier::changed);
 
     m_looking.setSingleShot(true);
     m_looking.callOnTimeout(this, [this] { look(); });

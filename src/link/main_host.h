@@ -25,8 +25,8 @@ public:
     int port() const { return m_server.serverPort(); }
     int connected() const { return int(m_sessions.size()); }  ///< members
     bool isConnected(const QString& pcId) const;
-    QStringList apart(const QString& besides = {}) const;  ///< members that are not, by name
-    bool otherMain() const { return m_discovery && m_discovery->otherMain(); }
+    /// Members that are not and may have something that nobody knows here, by name.
+    QStringList apart(const QString& besides = {}) const;
     /// One that knows the shop's keys and is of the same term, or of a later one. Until that is settled nobody gets numbers.
     const std::optional<OtherMain>& rival() const { return m_rival; }
     /// Whether the other one goes on in this one's place.
@@ -79,7 +79,7 @@ private:
     void tellRemoved(const std::shared_ptr<Wire>& wire, const QString& pcId);
     void setToSend(const QStringList& numbers);
     void forget(const SessionPtr& session);
-    void saveSeen(const QString& pcId);
+    void saveSeen(const Session& session);
 
     // Two main computers (link/rivals.cpp).
     QCoro::Task<bool> holdsFolder();  ///< else another run took it, and is this very main computer

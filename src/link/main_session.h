@@ -25,6 +25,7 @@ struct MainHost::Session {
     QList<qint64> numbers;   ///< the next ones of each series, as it knows them
     QStringList records;     ///< its oldest ones, by id
     QString run;             ///< of its program
+    bool sentAll = false;    ///< before it was closed
     int aside = 0;           ///< records that it has and this main computer lost
     Pause holds;             ///< ends once it says that it still holds its folder, or is gone
 };

@@ -31,6 +31,7 @@ QCoro::Task<> MainHost::serve(std::shared_ptr<Wire> wire) {
             if (type == "push" && !co_await take(session, *message)) break;
             if (type == "sent" && here) markSent(models::texts(message->find("numbers")));
             if (type == "holds") session->holds.end();
+            if (type == "sentAll") session->sentAll = true;
             if (type == "aside" && here) {
                 session->aside = int(message->number("count"));
                 emit changed();
@@ -182,7 +183,7 @@ QCoro::Task<bool> MainHost::welcome(SessionPtr session) {
     for (const SessionPtr& other : others)
         if (other->pcId == session->pcId) forget(other);
     m_sessions << session;
-    saveSeen(session->pcId);
+    saveSeen(*session);
     tellApart(session);
     emit changed();
     watch(askForMedia(session));
@@ -196,7 +197,7 @@ bool MainHost::isConnected(const QString& pcId) const {
 void MainHost::forget(const SessionPtr& session) {
     if (!m_sessions.removeOne(session)) return;
     session->wire->close();
-    saveSeen(session->pcId);
+    saveSeen(*session);
     tellApart();
     emit changed();
 }
@@ -204,7 +205,7 @@ void MainHost::forget(const SessionPtr& session) {
 QStringList MainHost::apart(const QString& besides) const {
     QStringList names;
     for (const auto& [id, pc] : m_state.pcs)
-        if (id != besides && !isConnected(id)) names << (pc.name.isEmpty() ? ::tr("Device") : pc.name);
+        if (id != besides && !isConnected(id) && !pc.sentAll) names << (pc.name.isEmpty() ? ::tr("Device") : pc.name);
     return names;
 }
 
@@ -217,9 +218,11 @@ void MainHost::tellApart(const SessionPtr& welcomed) {
         if (session != welcomed) session->say("apart", [&](JsonWriter& json) { json.key("names").value(names); });
 }
 
-void MainHost::saveSeen(const QString& pcId) {
-    if (!m_state.pcs.contains(pcId)) return;
-    m_state.pcs[pcId].lastSeen = DateTime::now();
+void MainHost::saveSeen(const Session& session) {
+    if (!m_state.pcs.contains(session.pcId)) return;
+    PcEntry& pc = m_state.pcs[session.pcId];
+    pc.lastSeen = DateTime::now();
+    pc.sentAll = session.sentAll;
     m_state.saveSoon(m_store.folder());
 }
 

@@ -60,10 +60,14 @@ void MemberLink::start() {
 
 QCoro::Task<> MemberLink::stop() {
     if (!m_cancel) co_return;
-    std::exchange(m_cancel, {})->cancel();
+    const CancelPtr cancel = std::exchange(m_cancel, {});
     m_minute.stop();
     m_retry.end();
-    co_await QFuture<void>(m_running);
+    const QFuture<void> running = m_running;
+    if (const Link link = m_link; link && countWaiting() == 0)  // so nobody wonders what this PC may still have
+        co_await link->send([](JsonWriter& json) { json.key("type").value("sentAll"); });
+    cancel->cancel();
+    co_await QFuture<void>(running);
 }
 
 // ---- finding the main computer ---------------------------------------------------------------
@@ -320,7 +324,8 @@ QCoro::Task<> MemberLink::tellWhetherItHolds() {
 }
 
 /// The owner took this PC out of the shop. Its records go once all of them are in a backup: it may be the last that has them.
-/// What nobody took yet is also kept for the case that it joins again, as many do who only wonder why it doesn't connect.
+/// What nobody took yet, be it a photo whose record went ahead, is also kept for the case that it joins again, as many do who
+/// only wonder why it doesn't connect.
 QCoro::Task<> MemberLink::leave() {
     const QPointer<MemberLink> here(this);
     try {
@@ -335,8 +340,8 @@ QCoro::Task<> MemberLink::leave() {
         }
         m_state.removalBackup = backup;
         m_state.save(m_store.folder());
-        const LeftShop left{m_state.shopId, m_sync.unsent(), m_sync.mediaOfEdits()};
-        if (!left.edits.isEmpty()) left.keep(m_store.folder());
+        const LeftShop left{m_state.shopId, m_sync.unsent(), m_sync.mediaOfEdits() + m_toBring + m_refused.values()};
+        if (!left.isEmpty()) left.keep(m_store.folder());
         m_sync.leave();
         m_store.resetAll();
         m_store.resetAll();  // the pages that were open wrote down their drafts as they closed

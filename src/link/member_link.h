@@ -49,7 +49,7 @@ public:
     MemberConnection connection() const { return m_connection; }
     int waiting() const { return m_waiting; }  ///< changed records, and files on their way, that the main computer does not have
     const QStringList& toSend() const { return m_toSend; }
-    const QStringList& apart() const { return m_apart; }  ///< other members that the main computer can't reach
+    const QStringList& apart() const { return m_apart; }  ///< other members with what nobody else may have
     qint64 lastSeq() const { return m_sync.lastSeq(); }
 
     QString nextTempNumber() override;

@@ -89,10 +89,7 @@ void MainHost::tellMain(JsonWriter& json) const {
 /// began a journal of its own, and knows where the former ended.
 void MainHost::hearOf(const Message& other) {
     const int term = int(other.number("term"));
-    if (term < m_state.term) {
-        if (m_discovery) m_discovery->forgetOther();
-        return;
-    }
+    if (term < m_state.term) return;
     const qint64 shared = m_journal->lastSharedWith(other.numbers("journal"));
     m_rival = {other.text("mainName"), term, shared > 0 ? shared : other.number("seqBefore")};
     if (other.text("givesWay") == "true") return goOn(term);

@@ -127,8 +127,8 @@ QCoro::Task<> ShopLink::join(JoinInvite invite, QString pcName, JoinDigits digit
     const LinkState joined = co_await joinShop(m_store, m_state, invite, pcName, std::move(digits), cancel);
     QByteArray kept = carriedOver(joined.pcId, last);
     const LeftShop left = LeftShop::keptIn(m_store.folder());
-    const bool comesBack = kept.isEmpty() && !left.edits.isEmpty() && left.shopId == joined.shopId;
-    enter(joined, comesBack ? MemberSync::comingBack(left.edits, joined.pcId) : kept);
+    const bool comesBack = kept.isEmpty() && left.shopId == joined.shopId;
+    enter(joined, comesBack && !left.edits.isEmpty() ? MemberSync::comingBack(left.edits, joined.pcId) : kept);
     if (!comesBack) m_store.dropMedia(left.media);
     LeftShop::forget(m_store.folder());
     m_member->start();
@@ -234,7 +234,6 @@ LinkView ShopLink::look() const {
         view.connectedPcs = m_host->connected();
         view.apart = m_host->apart();
         view.pending = m_host->pending();
-        view.otherMain = m_host->otherMain();
         if (const auto& rival = m_host->rival(); rival && rival->term == m_state.term)
             view.rival = rival->name.isEmpty() ? ::tr("another computer") : rival->name;
         view.dataLost = m_host->isDataLost();

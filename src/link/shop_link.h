@@ -11,10 +11,9 @@ struct LinkView {
     std::optional<MemberConnection> connection;  ///< of a member, or of one that was just removed
     int waiting = 0;                             ///< a member's changes that the main computer does not have yet
     int connectedPcs = 0;                        ///< members that are connected to this main computer
-    QStringList apart;                           ///< the shop's PCs that the main computer can't reach, as far as this PC knows
+    QStringList apart;                           ///< PCs that aren't connected, and may have what nobody else knows
     JoinRequestPtr pending;                      ///< a PC that waits for the owner's answer
     QString mainName;
-    bool otherMain = false;    ///< another PC answers as the main computer of this shop
     QString rival;             ///< its name, when it is one by right as much as this one: one of them has to give way
     int aside = 0;             ///< records that this member has and the main computer lost
     QStringList asideOn;       ///< members that have such records, on the main computer

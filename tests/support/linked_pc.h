@@ -1,4 +1,5 @@
 #pragma once
+#include <gtest/gtest.h>
 #include <QTemporaryDir>
 #include <memory>
 
@@ -61,4 +62,20 @@ inline JoinInvite inviteOf(LinkedPc& main) {
     JoinInvite invite = await(main.link->addPc());
     invite.addresses = {"127.0.0.1"};
     return invite;
+}
+
+/// Lets a PC into the shop; returns the digits that each screen showed.
+inline std::pair<QString, QString> pair(LinkedPc& main, LinkedPc& member, const QString& name = "Counter", int port = 0) {
+    QString there, here;
+    JoinInvite invite = inviteOf(main);
+    if (port) invite.port = port;
+    const auto joining = member.link->join(invite, name, {[&](const QString& digits) { there = digits; }});
+    EXPECT_TRUE(becomes([&] { return bool(main.link->view().pending); }));
+    if (const JoinRequestPtr request = main.link->view().pending) {
+        here = request->digits;
+        EXPECT_TRUE(becomes([&] { return !there.isEmpty(); }));
+        main.link->answerJoin(request, true);
+    }
+    EXPECT_TRUE(becomes([&] { return member.is(MemberConnection::connected); }));
+    return {here, there};
 }

@@ -14,31 +14,34 @@ public:
 
 protected:
     void followLink() override {
-        if (linkView().pending == m_request) return;
-        if (!m_answered) snack(this, tr("{name} no longer asks to join.", {{"name", pcName()}}));
+        if (m_answered && isIn()) close();
+        if (m_answered || linkView().pending == m_request) return;
+        snack(this, tr("{name} no longer asks to join.", {{"name", pcName()}}));
         close();
     }
     /// Only an answer closes it.
-    Task<bool> mayLeave() override { co_return false; }
+    Task<bool> mayLeave() override { co_return bool(m_answered); }
 
     View build() override {
         const QString name = pcName();
+        if (m_answered)
+            return DialogFrame{
+                tr("{name} wants to join", {{"name", name}}), digits(), {TextButton{tr("Close"), [this] { close(); }}}};
         return DialogFrame{
             tr("{name} wants to join", {{"name", name}}),
             Column{{when(!m_request->platform.isEmpty(), [this] { return dim(platformName(m_request->platform)); }),
                     Text{tr("Allow it only if it is one of your shop's devices. It gets all of the shop's data.")},
-                    when(!m_request->digits.isEmpty(),
-                         [&] {
-                             return Text{tr("Check that {name} shows {digits}", {{"name", name}, {"digits", m_request->digits}}),
-                                         type::section.sized(20)};
-                         }),
-                    when(m_asksPin, [this] { return pin(); })},
+                    when(!m_request->digits.isEmpty(), [this] { return digits(); }), when(m_asksPin, [this] { return pin(); })},
                    12},
             {View(TextButton{tr("Deny"), [this] { answer(false); }}).key("deny"), Button{tr("Allow"), [this] { allow(); }}}};
     }
 
 private:
     QString pcName() const { return m_request->name.isEmpty() ? tr("Device") : m_request->name; }
+    View digits() {
+        return Text{tr("Check that {name} shows {digits}", {{"name", pcName()}, {"digits", m_request->digits}}),
+                    type::section.sized(20)};
+    }
     View pin() {
         const QStringList names = ownersWithPin();
         const auto chip = [this](const QString& name) {
@@ -50,11 +53,7 @@ private:
         };
         const View who =
             names.size() < 2 ? View(Text{tr("Owner: {name}", {{"name", m_owner}}), type::label}) : View(Wrap{each(names, chip)});
-        return Column{{who, Field{.value = &m_pin,
-                                  .label = tr("Owner PIN"),
-                                  .input = Input::Password,
-                                  .autofocus = true}},
-                      10};
+        return Column{{who, Field{.value = &m_pin, .label = tr("Owner PIN"), .input = Input::Password, .autofocus = true}}, 10};
     }
 
     Flow allow() {
@@ -74,7 +73,12 @@ private:
     void answer(bool approve) {
         if (std::exchange(m_answered, true)) return;
         if (link()) link()->answerJoin(m_request, approve);
-        close();
+        // Whoever typed the code there is asked for these digits, too, and may only get to that PC now.
+        approve && !m_request->digits.isEmpty() && !isIn() ? rebuild() : close();
+    }
+    bool isIn() const {
+        const auto isIt = [this](const PcEntry& pc) { return pc.key == m_request->pcKey && pc.lastSeen; };
+        return link() && std::ranges::any_of(link()->pcs(), isIt);
     }
 
     const JoinRequestPtr m_request;

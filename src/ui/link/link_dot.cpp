@@ -65,8 +65,8 @@ protected:
         const LinkView view = linkView();
         const LinkDot dot = linkDot(view).value_or(LinkDot{color::dim, tr("Shop network"), {}});
         const bool isMain = view.role == LinkRole::main, isMember = view.role == LinkRole::member;
-        const bool works = isMain ? networkTrouble(view).isEmpty() && !view.otherMain
-                                  : view.connection == MemberConnection::connected && view.aside == 0;
+        const bool works =
+            isMain ? networkTrouble(view).isEmpty() : view.connection == MemberConnection::connected && view.aside == 0;
         const bool alone = isAlone(view);
         const bool removed = view.connection == MemberConnection::removed;
         const auto line = [](const char* icon, const QString& text) {
@@ -159,8 +159,6 @@ std::optional<LinkDot> linkDot(const LinkView& view) {
     if (view.role == LinkRole::solo) return {};
     if (const QString trouble = networkTrouble(view); !trouble.isEmpty())
         return LinkDot{color::errorSoft, trouble, tr("Shop network")};
-    if (view.otherMain)
-        return LinkDot{color::errorSoft, tr("Another main computer answered for this shop. Ask the owner."), tr("Shop network")};
     return LinkDot{color::goodSoft, trn(view.connectedPcs, "1 device connected", "{n} devices connected"),
                    trn(view.connectedPcs, "1 device", "{n} devices")};
 }

@@ -56,9 +56,8 @@ TEST(LinkDot, saysHowTheNetworkStands) {
         {{.role = LinkRole::main, .zoneChanged = true}, "The time zone of this device was changed. Restart the app."},
         {{.role = LinkRole::main, .cannotServe = true},
          "The other devices can't reach this computer. Restart it, or close other programs on it."},
-        {{.role = LinkRole::main, .otherMain = true, .rival = "Office"},
-         "Office works as your shop's main computer, too. Only one can be it."},
-        {{.role = LinkRole::main, .otherMain = true, .mainBlocked = true},
+        {{.role = LinkRole::main, .rival = "Office"}, "Office works as your shop's main computer, too. Only one can be it."},
+        {{.role = LinkRole::main, .mainBlocked = true},
          "The data can't be saved on this computer right now. The other devices wait until it can."},
     };
     for (const Case& one : cases) {
@@ -110,6 +109,37 @@ TEST_F(JoinPageTest, onlySixDigitsAreTried) {
     picture("join");
 }
 
+struct Shell : ui::Screen {
+    ui::View build() override { return ui::Column{}; }
+};
+
+/// Whoever typed the code there compares them, too, and may have to walk to that PC first.
+TEST(JoinRequests, showTheDigitsUntilTheNewPcIsIn) {
+    LinkedPc main, tablet;
+    const AtDesk user(main);
+    Shell shell;
+    drive::show(shell);
+    ui::watchJoinRequests(&shell);
+    JoinInvite typed = inviteOf(main);
+    typed.fingerprint.clear();
+    Pause walk;
+    const auto areSame = [&]() -> QCoro::Task<bool> {
+        co_await walk.wait();
+        co_return true;
+    };
+    const auto joining = tablet.link->join(typed, "Tablet", {[](const QString&) {}, areSame});
+    ASSERT_TRUE(drive::waitUntil([&] { return drive::shows(shell, "Tablet wants to join"); }));
+    const QString check = "Check that Tablet shows " + main.link->view().pending->digits;
+    drive::click(shell, "Allow");
+    EXPECT_TRUE(becomes([&] { return !main.link->pcs().isEmpty(); }));
+    drive::settle();
+    EXPECT_TRUE(drive::shows(shell, check));
+    drive::grab(shell, "join_request_allowed");
+    walk.end();
+    EXPECT_TRUE(becomes([&] { return tablet.is(MemberConnection::connected); }));
+    EXPECT_TRUE(drive::waitUntil([&] { return !drive::shows(shell, check); }));
+}
+
 TEST(JoinRequests, needAnOwnersPinOnceForEachTry) {
     LinkedPc main, tablet;
     const AtDesk user(main);
@@ -119,9 +149,7 @@ TEST(JoinRequests, needAnOwnersPinOnceForEachTry) {
         settings.staff["Mia"].owner = true;
         settings.staffLock = true;
     });
-    struct Shell : ui::Screen {
-        ui::View build() override { return ui::Column{}; }
-    } shell;
+    Shell shell;
     drive::show(shell);
     ui::watchJoinRequests(&shell);
     const auto joining = tablet.link->join(inviteOf(main), "Tablet", {[](const QString&) {}});
@@ -163,6 +191,14 @@ TEST(Stocktake, namesThePcsThatAreNotConnected) {
     drive::settle();
     EXPECT_FALSE(drive::shows(desk, warning));
     counter.stop();
+    EXPECT_TRUE(becomes([&] { return main.link->view().connectedPcs == 0; }));
+    drive::settle();
+    EXPECT_FALSE(drive::shows(desk, warning)) << "it had sent everything";
+    counter.start();
+    EXPECT_TRUE(becomes([&] { return main.link->view().connectedPcs == 1; }));
+    await(main.link->close());
+    counter.stop();  // without knowing whether the main computer has everything
+    await(main.link->resume());
     EXPECT_TRUE(drive::waitUntil([&] { return drive::shows(desk, warning); }));
     drive::grab(desk, "stocktake_apart");
     ui::Navigator::of(&desk).closeAll();
@@ -316,8 +352,7 @@ TEST(JoinPage, readsTheCodeThatTheMainComputerShows) {
         cameras.show(shown.grab().toImage());
     };
     hold("https://example.com");
-    EXPECT_TRUE(
-        drive::waitUntil([&] { return drive::shows(desk, "This is not the code with which a device joins a shop."); }));
+    EXPECT_TRUE(drive::waitUntil([&] { return drive::shows(desk, "This is not the code with which a device joins a shop."); }));
 
     // Anybody on the network may answer to typed digits.
     const auto typeCode = [&] {
@@ -328,7 +363,7 @@ TEST(JoinPage, readsTheCodeThatTheMainComputerShows) {
         EXPECT_TRUE(drive::waitUntil([&] { return drive::shows(desk, question); }));
     };
     typeCode();
-    drive::grab(desk, "join_digits");
+    drive::grab(desk, "join_request_allowed");
     drive::click(desk, "No");
     EXPECT_TRUE(drive::waitUntil([&] { return drive::shows(desk, "6-digit code") && !main.link->view().pending; }));
 
