@@ -31,6 +31,7 @@ class BuyInDialog : public ScreenWith<BoughtIn> {
 public:
     BuyInDialog() {
         for (TextValue* text : texts()) connect(text, &TextValue::changed, this, &Screen::rebuild);
+        for (TextValue* text : {&m_name, &m_brand, &m_model}) text->takesScans = false;  // a serial number is none of these
     }
 
 protected:

@@ -5,6 +5,7 @@
 #include "models/money.h"
 #include "models/payment_note.h"
 #include "ui/kit/into.h"
+#include "ui/pages.h"
 #include "ui/shared/cash_field.h"
 #include "ui/shared/common.h"
 #include "ui/shared/shop.h"
@@ -101,6 +102,15 @@ QString giftCardRefusal(const GiftCard* card) {
 
 QString balanceText(const GiftCard& card) {
     return ::tr("Balance {amount}, valid until {date}", {{"amount", fmtMoney(card.balance)}, {"date", fmtDate(card.expires)}});
+}
+
+QString aboutGiftCard(const QString& code) {
+    const GiftCard* card = store().giftCardByCode(code);
+    if (!card) return {};
+    const QString refused = giftCardRefusal(card);
+    return card->code + " · " +
+           (refused.isEmpty() ? balanceText(*card) + ". " + ::tr("Gift cards pay for repairs.")
+                              : (refused + '\n' + paidWith(*card)).trimmed());
 }
 
 bool maySell(Caller from, const LineItem& line) {

@@ -143,12 +143,9 @@ void ProductsPanel::scan(const QString& code) {
 
 /// What is left on it; false when the code is of none.
 bool ProductsPanel::tellGiftCard(const QString& code) {
-    const GiftCard* card = store().giftCardByCode(code);
-    if (!card) return false;
-    const QString refused = giftCardRefusal(card);
-    const QString told = refused.isEmpty() ? balanceText(*card) + ". " + tr("Gift cards pay for repairs.")
-                                           : (refused + '\n' + paidWith(*card)).trimmed();
-    snack(this, {.text = card->code + " · " + told, .seconds = 10});
+    const QString told = aboutGiftCard(code);
+    if (told.isEmpty()) return false;
+    snack(this, {.text = told, .seconds = 10});
     return true;
 }
 

@@ -31,7 +31,7 @@ void searchAnywhere() {
         if (isSearch && isOpen()) guarded(page, [page] { return showGlobalSearch(page); });
         return isSearch;
     };
-    const auto knows = [isOpen](const QString& code) { return isOpen() && (jobOfLabel(code) || isItemCode(code)); };
+    const auto knows = [isOpen](const QString& code) { return isOpen() && (jobOfLabel(code) || isCounterCode(code)); };
     const auto take = [](QWidget* page, const QString& code) { guarded(page, [=] { return showScanned(page, code); }); };
     anywhere() = {takeKey, knows, take};
 }

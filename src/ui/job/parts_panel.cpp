@@ -5,6 +5,7 @@
 #include "ui/job/job_actions.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
+#include "ui/shared/item_search.h"
 #include "ui/shared/staff_lock.h"
 #include "util/numbers.h"
 
@@ -98,6 +99,13 @@ Task<> addCustomLine(Caller from, QString jobId) {
     if (line && !store().addLine(jobId, *line)) throw ChangedMeanwhile();
 }
 
+void addItem(Caller from, const QString& jobId, const QString& itemId) {
+    if (!store().addItemToJob(jobId, itemId)) throw ChangedMeanwhile();
+    const PriceItem* item = trackedItem(itemId);
+    if (item && item->stock < 0)
+        snack(from, ::tr("{item} is now below zero in stock. Check the price list.", {{"item", item->name}}));
+}
+
 }  // namespace
 
 Task<> addLineFlow(Caller from, QString jobId) {
@@ -111,14 +119,29 @@ Task<> addLineFlow(Caller from, QString jobId) {
     if (*chosen == custom) co_return co_await addCustomLine(from, jobId);
     if (*chosen == callout) co_return co_await showCalloutDialog(from, jobId);
 
-    if (!store().addItemToJob(jobId, *chosen)) throw ChangedMeanwhile();
-    const PriceItem* item = trackedItem(*chosen);
-    if (item && item->stock < 0)
-        snack(from, ::tr("{item} is now below zero in stock. Check the price list.", {{"item", item->name}}));
+    addItem(from, jobId, *chosen);
 }
 
 PartsPanel::PartsPanel(QString jobId)
-    : m_jobId(std::move(jobId)), m_taxRate(this, taxRateOf(m_jobId)), m_warranty(this, warrantyOf(m_jobId)) {}
+    : m_jobId(std::move(jobId)), m_taxRate(this, taxRateOf(m_jobId)), m_warranty(this, warrantyOf(m_jobId)) {
+    onScan({.take = [this](const QString& code) { offerScanned(code); }, .knows = isItemCode});
+}
+
+/// Some only want to know what it costs.
+void PartsPanel::offerScanned(const QString& code) {
+    const PriceItem* item = store().itemByCode(code);
+    if (!item) return snack(this, code + ": " + tr("No matches."));
+    const auto canAdd = [jobId = m_jobId, itemId = item->id] {
+        const Job* job = store().job(jobId);
+        return job && !job->linesFrozen() && store().item(itemId);
+    };
+    const QString told = item->name + " · " + fmtUnitPrice(item->price);
+    if (!canAdd()) return snack(this, told);
+    const auto add = [page = QPointer(this), jobId = m_jobId, itemId = item->id] {
+        if (page) addItem(page.data(), jobId, itemId);
+    };
+    offerWhile(canAdd, this, {.text = told, .actionLabel = tr("Add"), .action = add});
+}
 
 View PartsPanel::build() {
     const Job* job = store().job(m_jobId);

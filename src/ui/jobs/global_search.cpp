@@ -107,8 +107,12 @@ View SearchDialog::build() {
     const QString query = m_query.trimmed();
     const auto note = [](const QString& text) { return Text{text, type::body, color::dim}.pad(6, 2, 6, 6); };
     const View found = !m_hits.isEmpty() ? Scroll{rows().pad(0, 0, barRoom, 0)}.expand()
+    const auto nothing = [&] {
+        const QString card = aboutGiftCard(query);
+        return note(card.isEmpty() ? tr("Nothing found for \"{query}\".", {{"query", query}}) : card);
+    };
                        : query.isEmpty() ? note(tr("Finds jobs and customers in every status, including collected ones."))
-                                         : note(tr("Nothing found for \"{query}\".", {{"query", query}}));
+                                         : nothing();
     return Column{{Keys{Field{.value = &m_query,
                               .label = {},
                               .hint = tr("Name, phone, job number or IMEI"),
@@ -226,6 +230,8 @@ Task<> showScanned(Caller from, QString code) {
         snack(from, code + ": " + ::tr("No matches."));
 }
 
+    else if (const QString card = aboutGiftCard(code); !card.isEmpty())
+        snack(from, {.text = card, .seconds = 10});
 Task<> collectRepair(Caller from) {
     QList<const Job*> waiting = store().currentJobs();
     waiting.removeIf([](const Job* job) { return job->status != JobStatus::ready; });

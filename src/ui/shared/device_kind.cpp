@@ -69,6 +69,7 @@ Device newDeviceFor(const QString& customerId) {
 
 DeviceKind::DeviceKind(const Device& device, bool isNew, TextValue& brand, TextValue& model)
     : m_isNew(isNew), m_brand(brand), m_model(model), m_type(device.type), m_os(device.os) {
+    for (TextValue* text : {&m_brand, &m_model}) text->takesScans = false;  // a serial number is neither
     if (m_isNew)
         for (TextValue* text : {&m_brand, &m_model}) connect(text, &TextValue::changed, this, &DeviceKind::followModel);
 }

@@ -10,6 +10,7 @@
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/documents_to_send.h"
+#include "ui/shared/item_search.h"
 #include "ui/shared/links.h"
 #include "ui/shared/network_news.h"
 #include "ui/shared/sample_data.h"
@@ -77,7 +78,7 @@ TodayPage::TodayPage() {
     availableUpdate().onChange(this, [this] { rebuild(); });
     networkNews().onChange(this, [this] { rebuild(); });
     onScan({.take = [this](const QString& code) { return showScanned(this, code); },
-            .knows = [](const QString& code) { return jobOfLabel(code) || store().itemByCode(code); }});
+            .knows = [](const QString& code) { return jobOfLabel(code) || isCounterCode(code); }});
 }
 
 View TodayPage::build() {

@@ -1,6 +1,7 @@
 #include "models/format.h"
 #include "support/check_in_fixture.h"
 #include "support/sample_records.h"
+#include "support/typing.h"
 #include "ui/frame/root.h"
 #include "ui/pages.h"
 #include "ui/shared/ui_prefs.h"
@@ -140,6 +141,31 @@ TEST_F(KeyboardDay, aRepairsPaperIsScannedAtTheCounterToo) {
     press(Qt::Key_3, Qt::ControlModifier);
     drive::scan(window, job.number);
     EXPECT_EQ(focusedJob().get(), job.id);
+}
+
+TEST_F(KeyboardDay, theShopsCodesAreKnownEverywhereAndFromEachKeyboard) {
+    constexpr drive::Typing scanner{"by cable", 4, 2, false};
+    const Job job = store->createJob("anna", {}, "Cracked");
+    const GiftCard card = store->sellGiftCard("Card", 200);
+    const QString worth = card.code + " · Balance 200,00 kr., valid until " + fmtDate(card.expires) + ". Gift cards pay for repairs.";
+    for (const drive::Keyboard& keyboard : drive::keyboards) {
+        SCOPED_TRACE(keyboard.name);
+        drive::typeAs(scanner, window, job.number + '\r', &keyboard);
+        EXPECT_EQ(focusedJob().get(), job.id);
+        for (const bool isOnJobsPage : {true, false}) {
+            drive::typeAs(scanner, window, card.code + '\r', &keyboard);
+            EXPECT_TRUE(drive::shows(window, worth)) << isOnJobsPage;
+            drive::typeAs(scanner, window, "5701234567899\r", &keyboard);
+            EXPECT_TRUE(drive::shows(window, "USB-C cable · " + fmtUnitPrice(99))) << isOnJobsPage;
+            Navigator::of(&window).closeAll();
+            drive::settle();
+        }
+        press(Qt::Key_K, Qt::ControlModifier);
+        drive::typeAs(scanner, window, card.code + '\r', &keyboard);
+        EXPECT_TRUE(drive::shows(window, worth)) << "in the search";
+        Navigator::of(&window).closeAll();
+        drive::settle();
+    }
 }
 
 TEST_F(KeyboardDay, aScannedArticleIsPaidInCashWithChange) {

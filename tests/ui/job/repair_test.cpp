@@ -42,6 +42,25 @@ TEST_F(Repair, templatesFillThePlanOnce) {
     EXPECT_EQ(steps().count("Disassemble"), 1);
 }
 
+TEST_F(Repair, aScannedPartIsOfferedAndAddedOnlyThen) {
+    PriceItem display = *store->item("display");
+    display.barcode = "5701234567899";
+    store->upsertItem(display);
+    open(JobTab::repair);
+    drive::scan(*page, display.barcode);
+    EXPECT_TRUE(shows("Display · " + fmtUnitPrice(250)));
+    EXPECT_EQ(job().lineItems.size(), 0);
+    drive::grab(*page, "scanned_part");
+    drive::click(*page, "Add");
+    ASSERT_EQ(job().lineItems.size(), 1);
+    EXPECT_EQ(stock(), 2);
+    store->issueInvoice(id);
+    drive::settle();
+    drive::scan(*page, display.barcode);
+    EXPECT_TRUE(shows("Display · " + fmtUnitPrice(250)));
+    EXPECT_FALSE(shows("Add")) << "the lines are billed";
+}
+
 TEST_F(Repair, thePickerSaysWholeWhatItsTemplatesAreFor) {
     Device turntable = *store->device("phone");
     turntable.type = DeviceType::turntable;  // whose templates have short names
