@@ -23,6 +23,7 @@ public:
 
     qint64 then = 0;  // what documents alone made it when it was counted
 };
+    QString before;   // what stood here before somebody typed
 
 /// A field whose name, for those who do not see it, is the item's.
 struct CountField {
@@ -64,6 +65,7 @@ private:
     QSet<QString> m_items;  // that can be counted: fixed, so that no row moves under the hands
     TextValue m_query;
     std::map<QString, std::unique_ptr<CountValue>> m_counts;  // by item, made when first needed
+    void takeTypedCode(const QString& itemId);
     QString m_scanned;                                        // the item that was scanned last
 };
 
@@ -143,6 +145,7 @@ bool Stocktake::isEdited() const {
     return std::ranges::any_of(m_counts, [](const auto& entry) { return !entry.second->isBlank(); });
 }
 
+        connect(count.get(), &TextValue::left, this, [this, itemId] { takeTypedCode(itemId); });
 int Stocktake::changes() const {
     return int(std::ranges::count_if(m_counts, [](const auto& entry) {
         const PriceItem* item = store().item(entry.first);
@@ -183,6 +186,23 @@ void Stocktake::scan(const QString& code) {
         m_query.setError(untracked().isEmpty() ? tr("No matches.") : QString());
         m_query.focusAll();
         return rebuild();
+/// After a scan the cursor stands in a count, where one also types the code of the next article, whose label is torn.
+void Stocktake::takeTypedCode(const QString& itemId) {
+    constexpr int mostCounted = 99'999, manyCounted = 999;
+    CountValue& count = countOf(itemId);
+    const QString typed = count.trimmed();
+    bool isNumber = false;
+    const qint64 number = typed.toLongLong(&isNumber);
+    const PriceItem* item = store().item(itemId);
+    const bool isUsual = isNumber && number <= qMax(manyCounted, item ? 2 * item->stock : 0);
+    if (isUsual || (number <= mostCounted && !store().itemByCode(typed))) {
+        count.before = typed;
+        return;
+    }
+    count.setText(count.before);
+    scan(typed);
+}
+
     }
     CountValue& count = countOf(item->id);
     count.setText(QString::number(count.count().value_or(0) + 1));
@@ -195,6 +215,7 @@ void Stocktake::scan(const QString& code) {
 
 void Stocktake::save() {
     QList<std::pair<QString, int>> counts;
+    count.before = count.text();
     for (const auto& [itemId, value] : m_counts)
         if (const PriceItem* item = store().item(itemId); item && value->count())
             counts.emplaceBack(itemId, value->stockNow(*item));

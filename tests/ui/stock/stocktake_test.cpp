@@ -37,6 +37,23 @@ TEST_F(Stocktaking, byHand) {
     EXPECT_EQ(item("battery").stock, 1);
 }
 
+TEST_F(Stocktaking, aCodeThatIsTypedInACountIsNoCount) {
+    for (const auto& [code, isKnown] : {std::pair("4006381333931", true), {"bat-5", true}, {"96385074", false}}) {
+        type("Keyboard", "3");
+        drive::press(desk, Qt::Key_Return);
+        drive::findField(desk, "Keyboard")->setFocus();
+        drive::type(desk, "Keyboard", code);
+        drive::press(desk, Qt::Key_Return);
+        EXPECT_EQ(noteAt("Search"), isKnown ? "" : "No matches.") << code;
+        type("Search", "");
+        EXPECT_EQ(textAt("Keyboard"), "3") << code;
+    }
+    EXPECT_EQ(textAt("Battery P5"), "2");
+    type("Keyboard", "40063813");
+    click("Save 2 changes");
+    EXPECT_EQ(item("keys").stock, 3);
+}
+
 TEST_F(Stocktaking, whatIsSoldMeanwhileStaysSold) {
     type("cable USB", "10");  // of 12
     store->createSale({{.description = "cable USB", .qty = 2, .itemId = "cable"}}, "Card");
