@@ -289,6 +289,19 @@ public:
                             lines);
     }
 
+    /// What they were sold for is money received, too.
+    QString giftCards() const {
+        return tableOf<GiftCard>({{tr("Date"), [](const GiftCard& card) { return dateText(card.issuedAt); }},
+                                  {tr("Gift card"), [](const GiftCard& card) { return endOfCode(card.code); }},
+                                  {tr("Amount"), [](const GiftCard& card) { return csvNum(card.amount); }},
+                                  {tr("Paid with"), [this](const GiftCard& card) { return method(card.method); }},
+                                  {tr("Balance"), [](const GiftCard& card) { return csvNum(card.balance); }},
+                                  {tr("Valid until"), [](const GiftCard& card) { return dateText(card.expires); }},
+                                  {tr("Entered by"), &GiftCard::seller},
+                                  currency<GiftCard>()},
+                                 sortedBy(allOf(m_store.giftCards()), &GiftCard::issuedAt));
+    }
+
     QString priceList() const {
         const auto ifStocked = [](int PriceItem::*count) {
             return [count](const PriceItem& item) { return item.stocked() ? QString::number(item.*count) : QString(); };
@@ -381,6 +394,7 @@ QList<Spreadsheet> buildSpreadsheets(const AppStore& store) {
             {"counter-sales.csv", sheets.sales()},
             {"credit-notes.csv", sheets.creditNotes()},
             {"counter-sale-items.csv", sheets.saleItems()},
+            {"gift-cards.csv", sheets.giftCards()},
             {"price-list.csv", sheets.priceList()},
             {"purchases.csv", sheets.purchases()}};
 }

@@ -2,6 +2,10 @@
 
 #include <QHash>
 #include <QStringList>
+#include <algorithm>
+
+#include "util/text_key.h"
+#include "util/typos.h"
 
 namespace {
 
@@ -34,6 +38,17 @@ const std::pair<const char*, QStringList> kNames[] = {
 };
 
 }  // namespace
+
+bool stillMeans(const QString& builtIn, const QString& written) {
+    constexpr int telling = 4;  // letters, of a shorter text
+    const QString now = textKey(written);
+    const auto isIt = [&](const QString& name) {
+        const QString known = textKey(name);
+        return now.contains(known) || (now.size() >= telling && known.contains(now)) || isTypoOf(now, known);
+    };
+    const auto entry = std::ranges::find(kNames, builtIn, [](const auto& name) { return QString(name.first); });
+    return isIt(builtIn) || (entry != std::end(kNames) && std::ranges::any_of(entry->second, isIt));
+}
 
 QString builtInName(const QString& written) {
     static const QHash<QString, QString> english = [] {

@@ -5,3 +5,6 @@
 /// Earlier ones wrote them, as they write fees into a job's lines to this day, in the language that they had just then: this
 /// returns the English name for each, and any other text as it is.
 QString builtInName(const QString& written);
+
+/// Whether somebody who worded a fee anew still means it: in another language, with a typo put right, or a few words more or less.
+bool stillMeans(const QString& builtIn, const QString& written);

@@ -146,6 +146,8 @@ bool Job::isDearer(const AppSettings& settings) const {
 
 std::optional<DateTime> Job::receiptAt() const { return intakeSignedAt ? intakeSignedAt : receiptPrintedAt; }
 
+bool Job::isReceiptOpen(DateTime at) const { return !intakeSignedAt && !byPost && sameDay(createdAt, at); }
+
 bool Job::isReceiptCurrent() const {
     const auto words = [](const Job& job) { return std::tie(job.problem, job.accessories, job.condition); };
     return receiptAt() && words(*this) == words(asOf(*receiptAt()));

@@ -47,7 +47,7 @@ struct Job {
 
     QString intakeSignature;  ///< media file name
     std::optional<DateTime> intakeSignedAt;
-    std::optional<DateTime> receiptPrintedAt;  ///< the repair receipt, first, to be signed by hand
+    std::optional<DateTime> receiptPrintedAt;  ///< the repair receipt that counts, to be signed by hand
     QString collectionSignature;               ///< media file name
     std::optional<DateTime> collectionSignedAt;
 
@@ -143,8 +143,10 @@ struct Job {
     bool canQuoteAgain() const;                             ///< what was declined, as nothing took its place
     int warrantyGiven() const;                              ///< in days; none where nothing was repaired
 
-    /// When the customer signed for the check-in, on the screen or on paper.
+    /// When the customer got the repair receipt: signed on the screen, or printed to be signed by hand.
     std::optional<DateTime> receiptAt() const;
+    /// Whoever reads it before signing may find a wrong word: on the day of the check-in the last one printed counts.
+    bool isReceiptOpen(DateTime at = DateTime::now()) const;
     /// The customer signed and has the device. A hand-over may fail after the signature.
     bool isSignedFor() const { return status == JobStatus::collected && !collectionSignature.isEmpty(); }
     /// Where it goes by post. As long as it is the address that the customer had at check-in, their new one takes its place.

@@ -7,7 +7,7 @@
 
 QString LineItem::feeName() const {
     if (isPart) return {};
-    const QString name = fee.isEmpty() ? builtInName(description) : fee;
+    const QString name = fee.isEmpty() || !stillMeans(fee, description) ? builtInName(description) : fee;
     const bool isForDiagnosis = itemId.isEmpty() && (name == "Diagnosis fee" || name == "Agreed fee");
     return name == "Return shipping" || isForDiagnosis ? name : QString();
 }

@@ -16,7 +16,7 @@ struct LineItem {
     QString itemId;  ///< the price-list item whose stock moves with the line
     double unitCost = 0;
     QString serial;
-    QString fee;  ///< which of the program's own it is, once somebody worded it anew
+    QString fee;  ///< which of the program's own it was before somebody worded it anew
 
     /// What a repair by post is charged by itself; nobody quotes or declines it.
     bool isReturnShipping() const;

@@ -20,11 +20,14 @@ namespace {
 struct OtherMoney {
     int giftCards = 0, refunds = 0;
     double forGiftCards = 0, givenBack = 0;
+    OrderedMap<double> byMethod, backByMethod;
 };
 OtherMoney otherMoney(const AppStore& store, const CashUp& day) {
     OtherMoney other;
     const DateTime from = day.day.startOfDay();
     eachMoneyMove(store, from, std::min(from.dayAfter(1), day.at + std::chrono::microseconds(1)), [&](const MoneyMove& move) {
+        other.byMethod[move.method] += move.amount;
+        if (!move.isIncome()) other.backByMethod[move.method] += move.amount;
         if (move.kind == MoneyMove::giftCard) {
             ++other.giftCards;
             other.forGiftCards += move.amount;
@@ -33,14 +36,17 @@ OtherMoney otherMoney(const AppStore& store, const CashUp& day) {
             other.givenBack += move.amount;
         }
     });
+    // What changed since the day was closed stays out of its report.
+    for (const auto& [method, amount] : day.byMethod)
+        if (!sameMoney(amount, other.byMethod.value(method))) other.backByMethod[method] = std::min(amount, 0.0);
     return other;
 }
 
-/// What came in, the largest amount first, and below it where more went out.
-Block received(const CashUp& day, const AppSettings& settings) {
+Block received(const CashUp& day, const OtherMoney& other, const AppSettings& settings) {
+    const InAndOut money(day.byMethod, other.backByMethod);
     Blocks in, out;
-    for (const auto& [method, amount] : byAmount(day.byMethod))
-        (amount < 0 ? out : in) << pair(settings.methodLabel(method), fmtMoney(amount));
+    for (const auto& [method, amount] : money.in) in << pair(settings.methodLabel(method), fmtMoney(amount));
+    for (const auto& [method, amount] : money.out) out << pair(settings.methodLabel(method), fmtMoney(amount));
     if (in.isEmpty()) in << Text(tr("Nothing received."), small());
     return Column{bold(tr("Received{#money}")), in, when(!out.isEmpty(), Column{Space(4), bold(tr("Given back")), out})};
 }
@@ -74,7 +80,7 @@ Document report(const DocumentShop& shop, const CashUp& day, const OtherMoney& o
         fact(tr("Closed"), fmtDateTime(day.at)),
         when(!day.by.isEmpty(), fact(tr("By"), day.by)),
         rule(),
-        received(day, shop.settings),
+        received(day, other, shop.settings),
         pair(tr("Total"), fmtMoney(day.total()), {.size = 10, .bold = true}),
         counts(day, other),
         rule(),

@@ -13,7 +13,7 @@ constexpr int kMostPhotos = 6;
 constexpr double kLine = 0.6;
 constexpr QSizeF kPhotoSize(160 - 2 * kLine, 120 - 2 * kLine);  // within the line around it
 
-/// Of those that were there when the customer signed, or of the later ones.
+/// Of those that were there with the receipt, or of the later ones.
 Block photos(const JobRecords& records, bool later) {
     Blocks frames;
     int taken = 0;
@@ -75,16 +75,16 @@ Block signatures(const JobRecords& records) {
     return columns({when(job.intakeSignedAt || !job.byPost, customer), signature(technician)}, 30).bottom().together();
 }
 
-/// What was written or photographed after the customer had signed.
+/// What was written or photographed after the customer had signed, or got the paper.
 Block changedLater(const JobRecords& records) {
     const Job& job = records.job;
-    if (!job.receiptAt()) return {};
+    if (!job.receiptAt() || job.isReceiptOpen()) return {};
     const auto later = [&](std::string_view field, const QString& title, const QString& text) {
         const auto at = job.changedSince(*job.receiptAt(), field);
         if (!at) return Block();
         return Block(Column{Text(fmtDate(*at) + "  ·  " + labelled(title, text.trimmed().isEmpty() ? "–" : text)), Space(3)});
     };
-    return section(tr("Changed after the signature"),
+    return section(job.intakeSignedAt ? tr("Changed after the signature") : tr("Changed after the check-in"),
                    Column{Column{later("problem", tr("Reported problem"), handedInWords(job.problem)),
                                  later("accessories", tr("Left with the device"), handedInWords(job.accessories)),
                                  later("condition", tr("Condition at check-in"), handedInWords(job.condition))}
@@ -94,8 +94,11 @@ Block changedLater(const JobRecords& records) {
 
 }  // namespace
 
-Document buildIntakeReceipt(const JobRecords& today) {
-    const JobRecords records = today.job.receiptAt() ? today.asOf(*today.job.receiptAt()) : today;
+Document buildIntakeReceipt(const JobRecords& stored) {
+    JobRecords today = stored;
+    const bool isNew = today.job.isReceiptOpen();
+    if (isNew) today.job.receiptPrintedAt = DateTime::now();
+    const JobRecords records = today.job.receiptAt() && !isNew ? today.asOf(*today.job.receiptAt()) : today;
     const Job& job = records.job;
     const AppSettings& settings = records.shop.settings;
     // Earlier versions didn't note when one was printed that was signed by hand: when the device came in.

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "diagnostics/scan_texts.h"
+#include "insights/message_templates.h"
 #include "models/format.h"
 #include "reports/document_blocks.h"
 #include "reports/job_documents.h"
@@ -121,8 +122,14 @@ Block boardNotes(const Job& job) {
     return lines;
 }
 
+/// It covers what was repaired, also for nothing.
+int warrantyOf(const Job& job) {
+    const bool isDone = !job.lineItems.isEmpty() || (job.status >= JobStatus::ready && isRepaired(job));
+    return isDone ? job.warrantyGiven() : 0;
+}
+
 Block repair(const Job& job) {
-    if (job.isRefused()) return {};
+    if (job.isRefused()) return Text(tr("The customer declined the repair. Nothing was repaired."));
     // Of a cancelled one only what was done before.
     const bool isCancelled = job.status == JobStatus::cancelled;
     Blocks lines;
@@ -197,7 +204,7 @@ Document buildJobReport(const JobRecords& records) {
         textSection(tr("Left with the device"), handedInWords(job.accessories)),  // and so goes back with it
         // Nobody signs a page without the terms.
         Column{
-            warrantyAndTerms(settings, job.lineItems.isEmpty() ? 0 : job.warrantyGiven()),  // it covers what is listed
+            warrantyAndTerms(settings, warrantyOf(job)),
             Space(10),
             reportSignatures(records),
         }

@@ -268,7 +268,7 @@ public:
     std::optional<NoteEntry> removeNote(QString jobId, NoteEntry note);  ///< returns that line, if any
     bool mayRemoveFrom(const Job& job) const;
     bool isOwnNote(const Job& job, const NoteEntry& note) const;
-    void noteReceiptPrinted(QString jobId);  ///< signed by hand, it goes on saying what it said
+    void noteReceiptPrinted(QString jobId);  ///< signed by hand, the last one of that day goes on saying what it said
     /// At check-in with the terms that the customer accepts by it; none: they are noted already.
     QCoro::Task<> setSignature(QString jobId, QByteArray png, bool forCollection, std::optional<QStringList> terms = {});
     void addReading(QString jobId, BoardReading reading);
@@ -324,8 +324,11 @@ public:
     /// What the customer owns, newest first like the next two; not what they sold to the shop.
     QList<const Device*> devicesOf(const QString& customerId) const;
     QList<const Job*> jobsOfCustomer(const QString& customerId) const;
+    QList<const Sale*> salesOfCustomer(const QString& customerId) const;
     QList<const Job*> jobsOfDevice(const QString& deviceId) const;
     QList<const Customer*> similarCustomers(const Customer& customer) const;  ///< who may be the same
+    /// Whether this edit of a stored customer makes somebody else of them, whose messages and bills are then another's.
+    bool becomesAnother(const Customer& edited) const;
 
     // ── Payments ────────────────────────────────────────────────────────────────────
     bool isCashMethod(const QString& method) const;
@@ -411,6 +414,8 @@ public:
     // ── Gift cards ──────────────────────────────────────────────────────────────────
     GiftCard sellGiftCard(const QString& method, double amount, QString id = newId());
     const GiftCard* giftCardByCode(const QString& code) const;  ///< as typed or scanned; nullptr: none
+    /// Whoever knows its whole code can pay with it: it is shown again only when the card was lost, and the log tells.
+    GiftCard reprintGiftCard(const QString& cardId);
     /// Throws ShopError when there is no such card or it has expired.
     std::optional<Payment> payWithGiftCard(QString jobId, const QString& code);
 
@@ -615,6 +620,7 @@ private:
     void noteFall(Job& job, double from);            ///< of the total, which somebody was told or worked for
     void noteLinesAfterwards(Job& job, const Job& before);  ///< changed once the device has left
     void noteTechnician(Job& job);
+    void noteSettings(const AppSettings& before);                                 ///< those that money follows
     std::function<bool(const Job&)> jobsAround(const QString& customerId) const;  ///< in their name, or on their devices
     void cancelVisits(const QString& customerId);
     void forgetName(const Customer& customer, const QString& name, const QSet<QString>& jobIds);
@@ -682,6 +688,7 @@ private:
     mutable Timeline<Job> m_jobTimes;
     mutable Timeline<Sale> m_saleTimes;
     mutable RecordsByKey<Job> m_jobsByCustomer{&Job::customerId}, m_jobsByDevice{&Job::deviceId};
+    mutable RecordsByKey<Sale> m_salesByCustomer{&Sale::customerId};
     mutable RecordsByKey<Device> m_devicesByCustomer{&Device::customerId};
     mutable RecordsByKey<Device, QStringList> m_devicesByNumber{[](const Device& device) {
         QStringList keys = device.numbers();
@@ -702,6 +709,11 @@ private:
         double from = 0;
         NoteEntry note;
     } m_fall;  ///< the last one that was noted
+    struct {
+        const char* what = nullptr;
+        QString was;
+        DateTime at;
+    } m_setting;  ///< the last one that was noted, while somebody types it
     MemberClient* m_memberClient = nullptr;
     std::function<QByteArray()> m_linkState, m_mainIdentity;
     QHash<QString, Attempts> m_attempts;

@@ -63,6 +63,7 @@ QCoro::Task<DateTime> AppStore::exportBackup(QString path, BackupOptions options
     if (!here) co_return at;
     m_missingInBackup = missing;
     if (!record) co_return at;
+    log(tr("Backup exported"));
     m_data.settings.lastBackupAt = DateTime::now();
     m_data.settings.backupElsewhere |= isElsewhere;
     commit(false);

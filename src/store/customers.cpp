@@ -8,6 +8,7 @@
 #include "store/app_store.h"
 #include "store/customer_lines.h"
 #include "util/text_key.h"
+#include "util/typos.h"
 #include "util/worker.h"
 
 namespace {
@@ -158,6 +159,10 @@ QList<const Job*> AppStore::jobsOfCustomer(const QString& customerId) const {
     return newestFirst(m_jobsByCustomer.of(customerId, jobs()), &Job::createdAt);
 }
 
+QList<const Sale*> AppStore::salesOfCustomer(const QString& customerId) const {
+    return newestFirst(m_salesByCustomer.of(customerId, sales()), &Sale::at);
+}
+
 QList<const Job*> AppStore::jobsOfDevice(const QString& deviceId) const {
     return newestFirst(m_jobsByDevice.of(deviceId, jobs()), &Job::createdAt);
 }
@@ -170,6 +175,7 @@ QCoro::Task<std::function<void()>> AppStore::readAhead(ShopData records) {
         Timeline<Job> jobTimes;
         Timeline<Sale> saleTimes;
         RecordsByKey<Job> jobsByCustomer, jobsByDevice;
+        RecordsByKey<Sale> salesByCustomer;
         RecordsByKey<Device> devicesByCustomer;
         decltype(m_devicesByNumber) devicesByNumber;
         decltype(m_people) people;
@@ -179,6 +185,7 @@ QCoro::Task<std::function<void()>> AppStore::readAhead(ShopData records) {
     const auto read = std::make_shared<Read>();
     read->jobsByCustomer = m_jobsByCustomer.unread();
     read->jobsByDevice = m_jobsByDevice.unread();
+    read->salesByCustomer = m_salesByCustomer.unread();
     read->devicesByCustomer = m_devicesByCustomer.unread();
     read->devicesByNumber = m_devicesByNumber.unread();
     read->people = peopleIn(shop->settings.countryCode);
@@ -188,6 +195,7 @@ QCoro::Task<std::function<void()>> AppStore::readAhead(ShopData records) {
         read->saleTimes.follow(shop->sales, shop->settings);
         read->jobsByCustomer.follow(shop->jobs);
         read->jobsByDevice.follow(shop->jobs);
+        read->salesByCustomer.follow(shop->sales);
         read->devicesByCustomer.follow(shop->devices);
         read->devicesByNumber.follow(shop->devices);
         read->people.follow(shop->customers);
@@ -203,6 +211,7 @@ QCoro::Task<std::function<void()>> AppStore::readAhead(ShopData records) {
         m_saleTimes = std::move(read->saleTimes);
         m_jobsByCustomer = std::move(read->jobsByCustomer);
         m_jobsByDevice = std::move(read->jobsByDevice);
+        m_salesByCustomer = std::move(read->salesByCustomer);
         m_devicesByCustomer = std::move(read->devicesByCustomer);
         m_devicesByNumber = std::move(read->devicesByNumber);
         m_people = std::move(read->people);
@@ -221,4 +230,25 @@ QList<const Customer*> AppStore::similarCustomers(const Customer& customer) cons
         for (const Customer* other : m_people.of(key, customers()))
             if (other->id != customer.id && !similar.contains(other)) similar << other;
     return similar;
+}
+
+bool AppStore::becomesAnother(const Customer& edited) const {
+    const Customer* stored = customer(edited.id);
+    if (!stored || textKey(stored->name).isEmpty() || textKey(stored->name) == textKey(edited.name) ||
+        isTypoOf(stored->name, edited.name))
+        return false;
+    const auto contact = [&](Customer customer) {
+        customer.name.clear();
+        return personKeys(customer, settings().countryCode);
+    };
+    const QStringList before = contact(*stored), now = contact(edited);
+    if (!before.isEmpty() && std::ranges::none_of(before, [&](const QString& key) { return now.contains(key); })) return true;
+
+    const QStringList words = textKey(edited.name).split(' ');
+    const auto isKept = [&](const QString& word) { return words.contains(word); };
+    if (std::ranges::all_of(textKey(stored->name).split(' '), isKept)) return false;  // Anna is Anna Berg
+    const QList<const Customer*> same = similarCustomers(*stored);                    // registered twice
+    return std::ranges::any_of(similarCustomers(edited), [&](const Customer* other) {
+        return textKey(other->name) == textKey(edited.name) && !same.contains(other);
+    });
 }

@@ -27,6 +27,17 @@ GiftCard AppStore::sellGiftCard(const QString& method, double amount, QString id
     return card;
 }
 
+GiftCard AppStore::reprintGiftCard(const QString& cardId) {
+    require(Permission::refunds);
+    const GiftCard* card = m_data.giftCards.find(cardId);
+    if (!card) throw ChangedMeanwhile();
+    const GiftCard lost = *card;
+    log(tr("Gift card {code} printed again: {amount} left",
+           {{"code", endOfCode(lost.code)}, {"amount", fmtMoney(lost.balance)}}));
+    changed();
+    return lost;
+}
+
 const GiftCard* AppStore::giftCardByCode(const QString& code) const {
     const QString plain = plainCode(code);
     if (plain.isEmpty()) return nullptr;

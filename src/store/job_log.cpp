@@ -68,7 +68,8 @@ std::optional<NoteEntry> AppStore::removeNote(QString jobId, NoteEntry note) {
 
 void AppStore::noteReceiptPrinted(QString jobId) {
     const Job* stored = job(jobId);
-    if (!stored || stored->receiptAt() || stored->byPost || readOnly()) return;
+    if (!stored || stored->byPost || readOnly()) return;
+    if (stored->receiptAt() && !stored->isReceiptOpen()) return;
     editJob(jobId, [](Job& job) { job.receiptPrintedAt = DateTime::now(); });
 }
 

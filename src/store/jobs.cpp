@@ -9,10 +9,12 @@
 
 namespace {
 
-/// The customer was told what it costs, or the work had begun; also once the job went back to its diagnosis.
+/// The customer was told what it costs, or the work had begun; also once the job went back to its diagnosis. Some shops move no
+/// job on: what stands there when the customer has left the counter they were told.
 bool isPriceKnown(const Job& job) {
+    const bool wasTold = job.status == JobStatus::intake && DateTime::now() - job.createdAt > std::chrono::minutes(10);
     return !job.linesFrozen() &&
-           (job.quoteSentAt || job.approved || !job.payments.isEmpty() || job.status >= JobStatus::repairing);
+           (job.quoteSentAt || job.approved || !job.payments.isEmpty() || wasTold || job.status >= JobStatus::repairing);
 }
 
 std::optional<DateTime> newPaper(const Job& job, const Job& before) {
@@ -120,7 +122,8 @@ void AppStore::noteUnsigned(Job& job, const Job& before) {
                                                             {&Job::condition, TL_TEXT("Condition at check-in")}};
     for (const auto& [text, title] : texts)
         if (job.*text != before.*text && before.*text == asSigned.*text)  // that is, with the first letter
-            addSystemNote(job, tr("\"{what}\" changed. The customer signed: {text}",
+            addSystemNote(job, tr(before.intakeSignedAt ? TL_TEXT("\"{what}\" changed. The customer signed: {text}")
+                                                        : TL_TEXT("\"{what}\" changed. The printed receipt says: {text}"),
                                   {{"what", tr(title)}, {"text", (asSigned.*text).isEmpty() ? "–" : asSigned.*text}}));
 }
 

@@ -3,6 +3,7 @@
 #include "l10n/l10n.h"
 #include "models/format.h"
 #include "models/money.h"
+#include "models/payment_note.h"
 #include "store/app_store.h"
 #include "store/customer_lines.h"
 
@@ -40,7 +41,7 @@ QString Overdrawn::text(const AppStore& store) const {
     if (kind == Kind::giftCard) {
         const GiftCard* card = store.giftCards().find(id);
         return tr("Gift card {code} paid {amount} more than it had",
-                  {{"code", card ? card->code : id}, {"amount", fmtMoney(amount)}});
+                  {{"code", card ? endOfCode(card->code) : id}, {"amount", fmtMoney(amount)}});
     }
     if (kind == Kind::sale || kind == Kind::job) {
         const Sale* sale = store.sales().find(id);

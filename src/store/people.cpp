@@ -1,6 +1,9 @@
 #include "l10n/l10n.h"
+#include "l10n/sentence.h"
+#include "models/format.h"
 #include "rules/pins.h"
 #include "store/app_store.h"
+#include "util/joined.h"
 #include "util/worker.h"
 
 using std::chrono::seconds;
@@ -15,6 +18,24 @@ DateTime::Duration waitAfterPin(int failures) {
     return failures < 3 ? seconds(0) : seconds(std::min(300, 1 << std::min(failures - 2, 9)));
 }
 DateTime::Duration waitAfterRecovery(int failures) { return seconds(30) * std::max(0, failures - 2); }
+
+/// Whoever turns one of these leads money elsewhere.
+struct MoneySetting {
+    const char* what;
+    QString (*now)(const AppSettings&);
+};
+constexpr MoneySetting kMoneySettings[] = {
+    {TL_TEXT("Getting paid"),
+     [](const AppSettings& s) {
+         return joined({s.iban, s.bic, s.paymentInfo.simplified(), s.mobilePayName, s.mobilePayNumber, s.paymentLink});
+     }},
+    {TL_TEXT("Tax"), [](const AppSettings& s) { return fmtNum(s.taxRate) + '%'; }},
+    {TL_TEXT("Float{#money}"), [](const AppSettings& s) { return fmtMoney(s.cashFloat); }},
+    {TL_TEXT("Loyalty points"),
+     [](const AppSettings& s) {
+         return s.givesPoints() ? fmtMoney(s.loyaltyEvery) + " = " + fmtMoney(s.pointValue) : QString();
+     }},
+};
 
 }  // namespace
 
@@ -40,6 +61,28 @@ void AppStore::log(const QString& text) {
     }
     m_data.activity.append({.at = at, .user = isDoerKnown() ? actor() : QString(), .text = text});
     while (m_data.activity.size() > kActivityLines) m_data.activity.removeAt(0);
+}
+
+void AppStore::noteSettings(const AppSettings& before) {
+    if (!before.setupDone) return;
+    for (const MoneySetting& setting : kMoneySettings) {
+        QString was = setting.now(before);
+        const QString now = setting.now(settings());
+        if (was == now) continue;
+        // It is stored with every letter that somebody types: one line tells of all.
+        const ActivityEntry* last = activity().isEmpty() ? nullptr : &activity().last();
+        const bool goesOn = last && m_setting.what == setting.what && m_setting.at == last->at &&
+                            last->user == (isDoerKnown() ? actor() : QString()) &&
+                            DateTime::now() - last->at < std::chrono::minutes(10);
+        if (goesOn) was = m_setting.was;
+        const auto shown = [](const QString& text) { return text.isEmpty() ? QString("–") : text; };
+        const QString line = labelled(tr(setting.what), shown(was) + " → " + shown(now));
+        if (goesOn)
+            m_data.activity.editAt(activity().size() - 1).text = line;
+        else
+            log(line);
+        m_setting = {setting.what, was, activity().last().at};
+    }
 }
 
 bool AppStore::lockEnabled() const {

@@ -67,7 +67,9 @@ Sale AppStore::createSale(const QList<LineItem>& lines, const QString& method, Q
     for (const LineItem& line : lines) m_agreed.removeIf([&](const LineItem& agreed) { return isAsAgreed(line, agreed); });
     addRecord(m_data.sales, sale);
     move({MovedAmounts::Kind::points, customerId, pointsFor(gross)});
-    log(tr("Counter sale {number}: {amount}", {{"number", sale.number}, {"amount", fmtMoney(paid)}}));
+    const Customer* payer = isCreditMethod(method) ? customer(customerId) : nullptr;
+    log(tr(payer ? customer_lines::paidWithCredit : TL_TEXT("Counter sale {number}: {amount}"),
+           {{"number", sale.number}, {"amount", fmtMoney(paid)}, {"name", payer ? payer->name : QString()}}));
     changed();
     return sale;
 }

@@ -166,6 +166,7 @@ void AppStore::updateSettings(const std::function<void(AppSettings&)>& edit) {
     const AppSettings before = settings();
     edit(m_data.settings);
     m_data.settings.keepFormer(before);
+    noteSettings(before);
     changed();
 }
 

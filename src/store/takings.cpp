@@ -63,6 +63,16 @@ void eachMoneyMove(const AppStore& store, DateTime from, DateTime to, const std:
         if (sale->voidedAt) tell(MoneyMove::voidedSale, *sale->voidedAt, sale->method, -sale->amountPaid(store.settings()));
 }
 
+InAndOut::InAndOut(const OrderedMap<double>& byMethod, const OrderedMap<double>& givenBack) {
+    for (const auto& [method, amount] : byMethod) {
+        const double back = givenBack.value(method), received = amount - back;
+        if (isOwed(received) || !isOwed(-back)) in.emplaceBack(method, received);
+        if (isOwed(-back)) out.emplaceBack(method, back);
+    }
+    for (auto* amounts : {&in, &out})
+        std::ranges::stable_sort(*amounts, std::greater(), [](const auto& entry) { return std::abs(entry.second); });
+}
+
 double DayTakings::total() const { return sumOf(std::views::values(byMethod)); }
 
 DayTakings AppStore::takings(DateTime day) const {
@@ -73,6 +83,7 @@ DayTakings AppStore::takings(DateTime day) const {
 
     eachMoneyMove(*this, result.day, end, [&](const MoneyMove& move) {
         result.byMethod[move.method] += move.amount;
+        if (!move.isIncome()) result.givenBack[move.method] += move.amount;
         if (move.kind == MoneyMove::payment) ++result.paymentsCount;
         if (move.kind == MoneyMove::refund) ++result.refundsCount;
     });

@@ -22,10 +22,17 @@ struct MoneyMove {
 /// came in earlier. A sale made and voided on one day counts nowhere.
 void eachMoneyMove(const AppStore& store, DateTime from, DateTime to, const std::function<void(const MoneyMove&)>& visit);
 
+/// By way to pay, the largest amount first: what came in, and below it what went back. Netted, one would hide the other.
+struct InAndOut {
+    InAndOut(const OrderedMap<double>& byMethod, const OrderedMap<double>& givenBack);
+    QList<std::pair<QString, double>> in, out;
+};
+
 /// The money that came in on one day. Its pointers are good until the store next changes.
 struct DayTakings {
     DateTime day;                 ///< midnight at its start
     OrderedMap<double> byMethod;  ///< after refunds and voided sales
+    OrderedMap<double> givenBack;  ///< by method; below nothing
     double cash = 0;              ///< of it, in the drawer
     double paidOut = 0;           ///< cash spent on purchases
     QList<const Sale*> sales;

@@ -9,6 +9,7 @@ struct Appointment;  // models/appointment.h
 struct BenchTarget;  // bench/bench_meter.h
 struct Device;       // models/customer.h
 struct Job;          // models/job.h
+struct Sale;         // models/sale.h
 struct ShopData;     // models/data_file.h
 struct UpdateInfo;   // messaging/updates.h
 class ShopLink;      // link/shop_link.h
@@ -184,6 +185,7 @@ Task<> showAppointmentDialog(Caller from, QString customerId, QString appointmen
 Task<QByteArray> signCheckIn(Caller from, Job job, Device device);
 /// Hand-over or sending back, with payment and signature.
 Task<> showCollectPage(Caller from, QString jobId);
+Task<> issueInvoice(Caller from, QString jobId);  ///< with the questions that belong to it
 /// Takes a payment for a job, or for the combined invoice that it is on; the amount is only proposed.
 Task<> recordPayment(Caller from, QString jobId, std::optional<double> amount = {});
 Task<> recordInvoicePayment(Caller from, QString invoiceId);

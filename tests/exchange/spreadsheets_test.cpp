@@ -24,6 +24,7 @@ TEST_F(Spreadsheets, holdEveryRecord) {
                                            {.description = "Tape", .qty = 1.5, .unitPrice = 1, .unitCost = 0.4}},
                                           "Cash", "anna")
                              .number;
+    const GiftCard card = store->sellGiftCard("Card", 50);
     const std::tuple<const char*, qsizetype, QString> expected[] = {
         {"customers.csv", 1, "Anna Berg;Business;;;;;;;2026-02-20;2;"},
         {"devices.csv", 3, "Anna Berg;Phone;Fairwind;;;;;;;2026-02-20"},
@@ -36,6 +37,8 @@ TEST_F(Spreadsheets, holdEveryRecord) {
          "2026-03-06;CN-2026-0001;R-2026-00004;R-2026-00004;;Broken;-225,00;0,00;-225,00;0,0;Refunded;Card;225,00;0,00;EUR"},
         {"counter-sale-items.csv", 8, "2026-03-25;" + sale + ";Tape;1,50;1,25;0,60;;EUR"},
         {"counter-sale-items.csv", 8, "2026-02-20;R-2026-00001;Cable;0;0,00;0,00;Refunded;EUR"},
+        {"gift-cards.csv", 2,
+         "2026-03-25;…" + card.code.right(4) + ";50,00;Card;50,00;" + card.expires.toIso().left(10) + ";;EUR"},
         {"price-list.csv", 2, "Part;Cable;;12,50;0,00;3;1;;;;"},
         {"price-list.csv", 2, "Service;Cleaning;;40,00;0,00;;;;;;"},
         {"purchases.csv", 3,
@@ -140,7 +143,7 @@ TEST_F(Spreadsheets, areReadBackInEveryLanguage) {
 
 TEST_F(Spreadsheets, areWrittenIntoAFolderOfTheirOwn) {
     const QStringList paths = await(writeSpreadsheets(*store, path("out")));
-    ASSERT_EQ(paths.size(), 9);
+    ASSERT_EQ(paths.size(), 10);
     EXPECT_EQ(paths.first(), path("out/Export 2026-03-25 1000/customers.csv"));
     QFile file(paths.first());
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));

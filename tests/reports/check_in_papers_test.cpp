@@ -60,11 +60,17 @@ TEST(IntakeReceipt, GoesOnSayingWhatWasSignedByHand) {
     job.receiptPrintedAt = DateTime::local(2026, 3, 5, 9, 45);
     const Job printed = job;
     job.condition = "Deep scratches";
+    setClock([] { return DateTime::local(2026, 3, 5, 9, 50); });  // whoever reads it before signing finds a mistake
     job.keepFormer(printed);
-    const QString text = textOf(JobDoc(JobDoc::intake).build(sample.records).toPdf());
-    const qsizetype later = text.indexOf("CHANGED AFTER THE SIGNATURE");
-    EXPECT_LT(text.indexOf("No scratches"), later) << text.toStdString();
-    EXPECT_GT(text.indexOf("Deep scratches"), later);
+    const auto text = [&] { return textOf(JobDoc(JobDoc::intake).build(sample.records).toPdf()); };
+    EXPECT_EQ(missingIn(text(), {"No scratches", "CHANGED AFTER"}).size(), 2);
+    EXPECT_TRUE(text().contains("Deep scratches"));
+
+    setClock([] { return DateTime::local(2026, 3, 6, 9); });
+    const qsizetype later = text().indexOf("CHANGED AFTER THE CHECK-IN");
+    EXPECT_LT(text().indexOf("No scratches"), later) << text().toStdString();
+    EXPECT_GT(text().indexOf("Deep scratches"), later);
+    setClock(nullptr);
 }
 
 TEST(JobLabel, ShowsLongNumbersWhole) {

@@ -165,6 +165,27 @@ TEST_F(StoreCustomers, WhoIsForgottenTakesNobodyElsesName) {
     EXPECT_FALSE(log.contains("Appointment booked for Max"));
 }
 
+TEST_F(StoreCustomers, AnEditThatMakesSomebodyElseOfACustomerIsNoticed) {
+    store->upsertCustomer({.id = "bo", .name = "Bo Lund", .phone = "86112233"});
+    store->upsertCustomer({.id = "walk-in", .name = "Customer"});
+    const struct {
+        Customer edited;
+        bool isAnother;
+    } cases[] = {
+        {{.id = anna.id, .name = "Bo Lund", .email = "bo@example.com", .phone = "86112233"}, true},
+        {{.id = anna.id, .name = "Eva Krog", .phone = "70807080"}, true},
+        {{.id = anna.id, .name = "Bo Lund", .email = "anna@example.com", .phone = "12345678"}, true},
+        {{.id = anna.id, .name = "Anna Holm", .email = "anna@holm.example", .phone = "+45 12345678"}, false},  // married
+        {{.id = anna.id, .name = "Ana Berg", .email = "ana@example.com", .phone = "70807080"}, false},
+        {{.id = anna.id, .name = "Anna Berg", .phone = "86112233"}, false},
+        {{.id = "walk-in", .name = "Eva Krog", .phone = "70807080"}, false},
+        {{.id = "new", .name = "Bo Lund", .phone = "86112233"}, false},
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(store->becomesAnother(c.edited), c.isAnother)
+            << c.edited.name.toStdString() << " " << c.edited.phone.toStdString();
+}
+
 TEST_F(StoreCustomers, LikelyDuplicatesAreFound) {
     store->upsertCustomer({.name = "Bo", .phone = "20 30 40 50 / 86112233, work 70807080"});
     const struct {

@@ -145,6 +145,11 @@ TEST_F(StoreJobs, ALowerTotalLeavesOneLineOnceItsPriceIsKnown) {
     store->removeLine(id, work);
     const auto lines = [&] { return notes(id).filter("Total lowered"); };
     EXPECT_THAT(lines(), ElementsAre()) << "nobody was told a price";
+    const QString left = newJob();  // in some shops all jobs stay checked in until they are collected
+    store->addLine(left, screen);
+    passTime(1h);
+    store->removeLine(left, screen);
+    EXPECT_THAT(notes(left).filter("Total lowered"), testing::SizeIs(1));
 
     store->addLine(id, work);
     store->markQuoteSent(id);
@@ -205,9 +210,15 @@ TEST_F(StoreJobs, WhatWasPrintedToBeSignedStaysAsItWas) {
     store->noteReceiptPrinted(id);
     passTime(1h);
     store->editJob(id, [](Job& job) { job.condition = "Deep scratches"; });
-    EXPECT_EQ(notes(id).last(), "\"Condition at check-in\" changed. The customer signed: No scratches");
+    EXPECT_EQ(notes(id).last(), "\"Condition at check-in\" changed. The printed receipt says: No scratches");
+    const auto printed = [&] { return job(id).asOf(*job(id).receiptAt()).condition; };
+    EXPECT_EQ(printed(), "No scratches");
     store->noteReceiptPrinted(id);
-    EXPECT_EQ(job(id).asOf(*job(id).receiptAt()).condition, "No scratches") << "also when it was printed again";
+    EXPECT_EQ(printed(), "Deep scratches") << "the last one before the customer leaves counts";
+    passTime(days(1));
+    store->editJob(id, [](Job& job) { job.condition = "Cracked"; });
+    store->noteReceiptPrinted(id);
+    EXPECT_EQ(printed(), "Deep scratches");
 }
 
 TEST_F(StoreJobs, PhotosAndOthersNotesLeaveALine) {

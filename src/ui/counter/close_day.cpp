@@ -122,21 +122,20 @@ View CloseDayDialog::day() {
 }
 
 View CloseDayDialog::received(const DayTakings& takings) {
-    QList<std::pair<QString, double>> methods(takings.byMethod.begin(), takings.byMethod.end());
-    std::ranges::stable_sort(methods, std::greater(), &std::pair<QString, double>::second);
+    const auto [in, out] = InAndOut(takings.byMethod, takings.givenBack);
+    const auto row = [](const auto& method) { return figure(store().settings().methodLabel(method.first), method.second); };
     QStringList counts{trn(double(takings.sales.size()), "1 counter sale", "{n} counter sales"),
                        trn(takings.paymentsCount, "1 repair payment", "{n} repair payments")};
     const auto refunded = takings.voidedCount + takings.refundsCount;
     if (refunded > 0) counts << trn(double(refunded), "1 refunded", "{n} refunded");
-    return Column{
-        {caption(tr("Received{#money}")),
-         when(methods.isEmpty(),
-              [] {
-                  return Text{tr("Nothing received on this day."), type::body, color::dim};
-              }),
-         each(methods, [](const auto& method) { return figure(store().settings().methodLabel(method.first), method.second); }),
-         Divider{4}, figure(tr("Total"), takings.total(), type::label), dim(counts.join(" · "))},
-        6};
+    return Column{{caption(tr("Received{#money}")),
+                   when(in.isEmpty(),
+                        [] {
+                            return Text{tr("Nothing received on this day."), type::body, color::dim};
+                        }),
+                   each(in, row), when(!out.isEmpty(), [] { return caption(tr("Given back")); }), each(out, row), Divider{4},
+                   figure(tr("Total"), takings.total(), type::label), dim(counts.join(" · "))},
+                  6};
 }
 
 View CloseDayDialog::drawer(const DayTakings& takings) {

@@ -8,6 +8,7 @@ Task<> shareSaleReceipt(Caller from, QString saleId);
 /// Tells that a sale is paid, with the change to give and the receipt.
 Task<> showSaleDone(Caller from, QString saleId);
 Task<> sellGiftCard(Caller from);
+Task<> reprintGiftCard(Caller from);  ///< that somebody lost
 /// Counts the drawer and records what came in; prints the day report.
 Task<> closeDay(Caller from);
 Task<> printDayReport(Caller from, QString cashUpId);

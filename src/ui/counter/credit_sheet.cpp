@@ -209,8 +209,8 @@ View CreditSheet::reasons() {
         const QString reason = tr(text);
         return Chip{reason, m_reason.text() == reason, [this, reason] { giveReason(reason); }};
     };
-    static constexpr const char* usual[] = {TL_TEXT("Wrong price"), TL_TEXT("Part returned"), TL_TEXT("Goodwill"),
-                                            TL_TEXT("Repair not done")};
+    QList<const char*> usual{TL_TEXT("Wrong price"), TL_TEXT("Part returned"), TL_TEXT("Goodwill")};
+    if (isJob()) usual << TL_TEXT("Repair not done");
     return Column{{Text{tr("Reason"), type::section}, Wrap{each(usual, chip)},
                    Field{.value = &m_reason, .label = {}, .hint = tr("Or write the reason")}},
                   10};

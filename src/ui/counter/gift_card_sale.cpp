@@ -1,10 +1,16 @@
 #include "models/format.h"
+#include "models/money.h"
+#include "models/payment_note.h"
+#include "models/record_lists.h"
 #include "reports/report_service.h"
 #include "reports/sale_documents.h"
 #include "ui/counter/counter.h"
 #include "ui/counter/parts.h"
 #include "ui/shared/common.h"
-#include "ui/shared/shop.h"
+#include "ui/shared/search_picker.h"
+#include "ui/shared/staff_lock.h"
+#include "util/joined.h"
+#include "util/plain_letters.h"
 
 namespace ui {
 namespace {
@@ -13,7 +19,8 @@ namespace {
 Task<> printGiftCard(Caller from, QString cardId) {
     const GiftCard* sold = store().giftCards().find(cardId);
     if (!sold) co_return;
-    const GiftCard card = *sold;
+    GiftCard card = *sold;
+    card.amount = card.balance;  // a part may be spent when it is printed again
     QString missing = card.code + " · " + balanceText(card);
     try {
         if (co_await ReportService::preview(store(), giftCardPaper(store(), card))) co_return;
@@ -26,7 +33,42 @@ Task<> printGiftCard(Caller from, QString cardId) {
                  .stays = true});
 }
 
+/// Of a card that was lost people know what it was worth, when it was sold, or how its code ended.
+class LostGiftCard : public SearchPicker {
+public:
+    LostGiftCard() : SearchPicker({.title = tr("Which gift card was lost?"), .hint = tr("Value, date or end of the code")}) {}
+
+protected:
+    QStringList found(const QString& query) override {
+        const QStringList words = searchWords(query);
+        QStringList ids;
+        for (const GiftCard* card : newestFirst(allOf(store().giftCards()), &GiftCard::issuedAt)) {
+            const QString text =
+                plainLetters(joined({endOfCode(card->code), fmtMoney(card->amount), fmtDate(card->issuedAt), card->seller}));
+            if (std::ranges::all_of(words, [&](const QString& word) { return text.contains(word); })) ids << card->id;
+        }
+        return ids;
+    }
+    View row(const QString& id) override {
+        const GiftCard* card = store().giftCards().find(id);
+        if (!card) return Column{};
+        return ListTile{.title = joined({fmtMoney(card->amount), fmtDate(card->issuedAt), endOfCode(card->code)}),
+                        .subtitle = isOwed(card->balance) ? balanceText(*card) : giftCardRefusal(card),
+                        .leading = Icon{"card_giftcard", 22, color::dim},
+                        .onClick = [this, id] { finish(id); }};
+    }
+    View nothingFound() override { return dim(tr("No matches.")); }
+};
+
 }  // namespace
+
+Task<> reprintGiftCard(Caller from) {
+    if (!allowed(from, Permission::refunds)) co_return;
+    const std::optional<QString> cardId = co_await showDialog<LostGiftCard>(from);
+    if (!cardId) co_return;
+    store().reprintGiftCard(*cardId);
+    co_await printGiftCard(from, *cardId);
+}
 
 Task<> sellGiftCard(Caller from) {
     const AppSettings& settings = store().settings();

@@ -51,9 +51,13 @@ View ProductsPanel::build() {
     const auto more = [&] { return dim(tr("{count} more: search to narrow down", {{"count", products.size() - mostShown}})); };
     const Action toList = products.isEmpty() ? Action() : Action([this] { move(0); });
     const Action toPayment = m_till->isEmpty() ? Action() : Action([this] { emit m_till->paymentWanted(); });
+    const auto lostCard = [this] {
+        return IconButton{"print", tr("Print a lost gift card again"), [this] { return reprintGiftCard(this); }, color::dim};
+    };
     return titledPanel(
         tr("Products and services"),
         Row{{TextButton{tr("Sell a gift card"), [this] { return sellGiftCard(this); }, "card_giftcard"},
+             when(!store().giftCards().isEmpty() && store().can(Permission::refunds), lostCard),
              TextButton{tr("Custom item"), [this] { addCustomItem(); }, "add"}},
             0},
         {Keys{Field{.value = &m_query,

@@ -43,6 +43,8 @@ MenuButton menuOf(QWidget* page, const Sale& sale) {
     return {std::move(items), ::tr("More")};
 }
 
+}  // namespace
+
 View saleRow(QWidget* page, const Sale& sale, bool showsDate) {
     const bool isVoid = sale.voidedAt.has_value();
     const Type struck = isVoid ? type::label.struckOut() : type::label;
@@ -57,8 +59,6 @@ View saleRow(QWidget* page, const Sale& sale, bool showsDate) {
                 menuOf(page, sale)},
                12};
 }
-
-}  // namespace
 
 SalesPanel::SalesPanel() : m_search(searchedTexts) { connect(&m_query, &TextValue::changed, this, &Screen::rebuild); }
 

@@ -32,6 +32,21 @@ private:
     const QList<Customer> m_similar;
 };
 
+/// Whoever only wants another customer on one repair would take all others from this one.
+Question otherPersonQuestion(const QString& before, const QString& now) {
+    const TextValues names{{"name", before}, {"other", now}};
+    return {
+        .title = ::tr("Is {name} now {other}?", names),
+        .message = ::tr("All that is noted for {name} then belongs to {other}: repairs, devices, credit and messages.", names) +
+                   "\n\n" +
+                   ::tr("Is only one repair in the wrong name? Leave {name} as they are. Credit the invoice of that repair, if "
+                        "there is one, and check the device in again for {other}.",
+                        names),
+        .confirmLabel = ::tr("Change everywhere"),
+        .destructive = true,
+        .cancelLabel = ::tr("Keep editing")};
+}
+
 class CustomerDialog : public ScreenWith<QString> {
 public:
     explicit CustomerDialog(const Customer* existing)
@@ -118,7 +133,12 @@ Flow CustomerDialog::save() {
     const bool gone = !stored || stored->anonymised != m_shown.anonymised;
     if (gone && !m_isNew) co_return snack(this, tr("This customer was deleted."));
     const Customer customer = edited(stored ? *stored : m_shown);
-    store().upsertCustomer(customer);
+    if (!m_isNew && store().becomesAnother(customer)) {
+        if (!co_await confirm(this, otherPersonQuestion(stored->name, customer.name))) co_return;
+        stored = store().customer(m_shown.id);
+        if (!stored) throw ChangedMeanwhile();
+    }
+    store().upsertCustomer(edited(stored ? *stored : m_shown));
     finish(customer.id);
 }
 

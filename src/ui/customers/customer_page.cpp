@@ -50,6 +50,7 @@ private:
     View appointments();
     View jobs();
     View invoices();
+    View sales();
 
     Flow remove();
     QList<const Job*> jobsToDelete() const;
@@ -73,7 +74,7 @@ View CustomerPage::build() {
                              .onDelete = [this] { remove(); },
                              .onCheckIn = unlessForgotten([this] { return startNewJob(this, m_customerId); }),
                              .left = {contact(*customer)},
-                             .right = {devices(), appointments(), jobs(), invoices()}});
+                             .right = {devices(), appointments(), jobs(), invoices(), sales()}});
 }
 
 View CustomerPage::contact(const Customer& customer) {
@@ -145,6 +146,13 @@ View CustomerPage::invoices() {
     if (invoices.isEmpty()) return {};
     const auto row = [this](const CombinedInvoice* invoice) { return combinedInvoiceRow(this, *invoice); };
     return Panel{Column{{SectionTitle{tr("Combined invoices")}, each(invoices, row)}, 0}};
+}
+
+/// Where their store credit went, among others.
+View CustomerPage::sales() {
+    const QList<const Sale*> sales = store().salesOfCustomer(m_customerId);
+    const auto row = rowOf(&AppStore::sales, [this](const Sale& sale) { return View(saleRow(this, sale)).pad(0, 6, 0, 6); });
+    return when(!sales.isEmpty(), [&] { return tilesPanel(SectionTitle{tr("Counter sales")}, sales, row, {}); });
 }
 
 // ---- what it does ----------------------------------------------------------------------------

@@ -54,4 +54,20 @@ TEST_F(GiftCards, expireEvenAfterTheyWereFound) {
     EXPECT_TRUE(job(id).payments.isEmpty());
 }
 
+class GiftCardsAtTheCounter : public CounterPageTest {};
+
+TEST_F(GiftCardsAtTheCounter, arePrintedAgainForWhoLostTheirs) {
+    const GiftCard other = store->sellGiftCard("Card", 300), lost = store->sellGiftCard("Card", 200);
+    open();
+    drive::pictures(window, "counter_lost_gift_card");
+    click("Print a lost gift card again");
+    drive::grab(window, "gift_card_lost");
+    EXPECT_FALSE(shows(lost.code)) << "whoever reads all of it can pay with it";
+    type("Value, date or end of the code", lost.code.right(4).toLower());
+    drive::press(window, Qt::Key_Return);
+    EXPECT_TRUE(drive::waitUntil([&] { return printer.asked.size() == 1; }));
+    EXPECT_TRUE(printer.asked.value(0).contains(lost.code));
+    EXPECT_EQ(store->activity().last().text, "Gift card …" + lost.code.right(4) + " printed again: 200,00 kr. left");
+}
+
 }  // namespace

@@ -96,6 +96,21 @@ TEST_F(RecordDialogs, onlyWhatWasEditedIsWritten) {
     EXPECT_EQ(saved().language, "xx");
 }
 
+TEST_F(RecordDialogs, nobodyBecomesSomebodyElseUnasked) {
+    start(showCustomerDialog(&desk, "anna"));
+    type("Full name", "Bo Lund");
+    type("Phone", "86 11 22 33");
+    type("Email", "bo@example.com");
+    click("Save");
+    ASSERT_TRUE(shows("Is Anna Berg now Bo Lund?"));
+    picture("customer_another");
+    click("Keep editing");
+    EXPECT_EQ(store->customer("anna")->name, "Anna Berg");
+    click("Save");
+    click("Change everywhere");
+    EXPECT_EQ(saved().name, "Bo Lund");
+}
+
 TEST_F(RecordDialogs, nothingTypedIsLostUnasked) {
     const auto escape = [&] { drive::press(desk, Qt::Key_Escape); };
     start(showCustomerDialog(&desk, "anna"));

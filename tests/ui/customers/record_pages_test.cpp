@@ -245,6 +245,13 @@ TEST_F(RecordPages, pointsBecomeCredit) {
     EXPECT_TRUE(shows("Credit: " + fmtMoney(10)));
     EXPECT_NEAR(store->customer("dora")->points, 0.7, 1e-9);
     EXPECT_FALSE(shows("Turn into credit"));
+
+    const Sale sale =
+        store->createSale({{.description = "Case", .qty = 1, .unitPrice = 6}}, store->settings().creditMethod, "dora");
+    drive::settle();
+    EXPECT_TRUE(shows(fmtDateTime(sale.at) + " · " + sale.number)) << "where it went";
+    drive::pictures(desk, "customer_sales");
+    EXPECT_EQ(store->activity().last().text, "Counter sale " + sale.number + ": " + fmtMoney(6) + " from the credit of Dora");
 }
 
 TEST_F(RecordPages, creditThatWasSpentTwiceIsShown) {

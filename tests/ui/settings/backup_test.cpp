@@ -297,8 +297,8 @@ TEST_F(BackupTest, TheAccountantGetsSpreadsheets) {
     ASSERT_TRUE(drive::waitUntil([&] { return isEnabled("Export spreadsheets"); }));
     const QDir exports(disk.path());
     const QDir made(exports.filePath(exports.entryList(QDir::Dirs | QDir::NoDotAndDotDot).value(0)));
-    EXPECT_TRUE(shows("Saved 9 spreadsheet files in " + QDir::toNativeSeparators(made.path())));
-    EXPECT_EQ(made.entryList(QDir::Files).size(), 9);
+    EXPECT_TRUE(shows("Saved 10 spreadsheet files in " + QDir::toNativeSeparators(made.path())));
+    EXPECT_EQ(made.entryList(QDir::Files).size(), 10);
 }
 
 TEST_F(BackupTest, TheSecondCopyHasAFolderOfThisComputer) {

@@ -90,6 +90,8 @@ private:
         QString error;
         try {
             files = co_await writeSpreadsheets(store(), target);
+            store().log(tr("Spreadsheets with customers, jobs and payments exported"));
+            store().saveQuietly();
         } catch (...) {
             error = friendlyError(std::current_exception());
         }
