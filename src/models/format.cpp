@@ -32,7 +32,8 @@ QString dateText(DateTime moment, bool withYear) {
         else if (withYear)
             parts << QString::number(date.year);
     }
-    return parts.join(form.separator);
+    const bool endsWithDot = !withYear && form.separator == u'.' && QStringList{"de", "nb"}.contains(L10n::active());
+    return parts.join(form.separator) + (endsWithDot ? "." : "");
 }
 
 /// Where the decimal mark stands in a number without blanks, or -1.
@@ -143,13 +144,14 @@ QString fmtBytes(qint64 n) {
 }
 
 double parseNum(const QString& text) {
+    if (!isWrittenNumber(text)) return 0;
     QString number = text;
     number.removeIf([](QChar c) { return c.isSpace() || c == u'\'' || c == u'\u2019'; });
     const qsizetype mark = decimalMarkIn(number);
     QString plain;
     for (qsizetype i = 0; i < number.size(); ++i) {
-        if (mark >= 0 && number[i] == number[mark])
-            plain += u'.';  // a second one makes the text unreadable
+        if (i == mark)
+            plain += u'.';
         else if (number[i] != u'.' && number[i] != u',')
             plain += number[i];
     }

@@ -1,5 +1,6 @@
 #include "util/numbers.h"
 
+#include <QRegularExpression>
 #include <algorithm>
 #include <charconv>
 #include <cmath>
@@ -131,6 +132,24 @@ double toReal(std::string_view text, double fallback) { return read(text, fallba
 double toReal(QStringView text, double fallback) { return read(std::string_view(text.toUtf8().trimmed()), fallback); }
 qint64 toWhole(std::string_view text, qint64 fallback) { return read(text, fallback); }
 qint64 toWhole(QStringView text, qint64 fallback) { return read(std::string_view(text.toUtf8().trimmed()), fallback); }
+
+bool isWrittenNumber(const QString& text) {
+    static const QRegularExpression form(
+        "\\A[-+]?(?=.*\\d)(?:"
+        "\\d{1,3}([.,'\u2019\\p{Z}])\\d{3}(?:\\1\\d{3})*(?:(?!\\1)[.,]\\d*)?|"
+        "\\d{1,2}(?:,\\d\\d)+,\\d{3}(?:\\.\\d*)?|"
+        "\\d*[.,]?\\d*)\\z");
+    return form.match(text.trimmed()).hasMatch();
+}
+
+bool isBeforeUnit(const QString& text, qsizetype blank) {
+    constexpr qsizetype longest = 3;
+    if (blank < 1 || text[blank] != u' ' || !text[blank - 1].isDigit() || blank + 1 == text.size()) return false;
+    if (text[blank + 1].category() == QChar::Symbol_Currency) return true;
+    qsizetype end = blank + 1;
+    while (end < text.size() && text[end].isLetter()) ++end;
+    return end > blank + 1 && end - blank - 1 <= longest;
+}
 
 QString digitsOf(QString text) {
     return text.removeIf([](QChar c) { return c < u'0' || c > u'9'; });

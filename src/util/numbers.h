@@ -31,5 +31,12 @@ double toReal(std::string_view text, double fallback = 0);
 qint64 toWhole(QStringView text, qint64 fallback = 0);
 qint64 toWhole(std::string_view text, qint64 fallback = 0);
 
+/// Whether people write a number so: "1.234,56", "1'234.5", ".5". Groups have three digits, in India those before the last one
+/// two: "19,15,50" is none.
+bool isWrittenNumber(const QString& text);
+
+/// Whether the blank at this place stands between a number and its unit: "149 €", "99,95 kr.", "2 GB". No line ends there.
+bool isBeforeUnit(const QString& text, qsizetype blank);
+
 /// What is left of a text, such as a phone number, without all but 0 to 9.
 QString digitsOf(QString text);

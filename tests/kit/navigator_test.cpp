@@ -522,6 +522,16 @@ TEST_F(Over, readsATimeHoweverItIsTyped) {
     drive::click(home, "AM");
     drive::click(home, "OK");
     EXPECT_EQ(told, "07:00:00.000") << "as the user says";
+    keep(pickTime(&home, {.initial = QTime(11, 0), .earliest = QTime(10, 15)}), &told);
+    drive::settle();
+    for (const char key : {'1', '0', '\t', '3', '0'}) QTest::keyClick(focused(), key);
+    drive::click(home, "OK");
+    EXPECT_EQ(told, "10:30:00.000") << "only the minutes tell that it isn't over";
+    keep(pickTime(&home, {.initial = QTime(16, 0), .earliest = QTime(15, 20), .latest = QTime(20, 0)}), &told);
+    drive::settle();
+    drive::type(home, "Hour", "9");
+    drive::click(home, "OK");
+    EXPECT_EQ(told, "09:00:00.000");
     keep(pickTime(&home, {.initial = QTime(16, 0)}), &told);
     drive::settle();
     drive::click(home, "AM");

@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <limits>
+#include "l10n/l10n.h"
 #include "models/settings.h"
 
 namespace {
@@ -24,6 +25,9 @@ TEST_F(FormatTest, Dates) {
         EXPECT_EQ(fmtDate(DateTime::local(2026, 3, 5)), whole);
         EXPECT_EQ(shortDay(DateTime::local(2026, 3, 5)), brief);
     }
+    const L10n::Scope german("de");
+    shop.dateStyle = dmyDot;
+    EXPECT_EQ(shortDay(DateTime::local(2026, 3, 5)), "05.03.");
 }
 
 TEST_F(FormatTest, Times) {
@@ -117,6 +121,10 @@ TEST_F(FormatTest, ReadsNumbersInEveryNotation) {
         {"12.50", 12.5, 12.5},
         {"1.234.567", 1234567, 1234567},
         {"1.234,56,7", 0, 0},
+        {"19,15,50", 0, 0},
+        {"1.23,45", 0, 0},
+        {"12 50", 0, 0},
+        {"1,50,000.50", 150000.5, 150000.5},  // as in India
         {"-5,5", -5.5, -5.5},
         {"0.746", 0.746, 0.746},
         {"-0,746", -0.746, -0.746},

@@ -4,6 +4,8 @@
 
 #include "reports/page/fonts.h"
 #include "reports/page/laid.h"
+#include "util/numbers.h"
+#include "util/reading_order.h"
 
 namespace page {
 namespace {
@@ -27,10 +29,11 @@ Qt::Alignment alignment(Align align) {
     return align == Align::Right ? Qt::AlignRight | Qt::AlignAbsolute : Qt::AlignLeft | Qt::AlignAbsolute;
 }
 
-/// For a line that ends within "S/N" or a mail address. They stay whole as long as the line has a blank to end at; an
+/// For a line that ends within "149 €", "S/N" or a mail address. They stay whole as long as the line has a blank to end at; an
 /// address that is too long for a line goes on after its "@". 0: it ends well.
 int betterLength(const QString& text, const QTextLine& line) {
     const int start = line.textStart(), end = start + line.textLength();
+    if (end < text.size() && isBeforeUnit(text, end - 1)) return std::max(0, int(text.lastIndexOf(u' ', end - 2)) + 1 - start);
     if (end == text.size() || text[end - 1].isSpace()) return 0;
     const qsizetype blank = text.lastIndexOf(u' ', end - 1), at = text.lastIndexOf(u'@', end - 1);
     if (text[end - 1] != u'/' && at < blank) return 0;
@@ -146,7 +149,7 @@ QString printable(QString text) {
         else if (c.category() == QChar::Other_Control)
             c = u' ';
     }
-    return text;
+    return inReadingOrder(text);
 }
 
 Text::Text(const QString& text, const TextStyle& style) : Text(QList<Run>{{text, style}}) {}

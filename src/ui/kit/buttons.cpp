@@ -4,6 +4,7 @@
 #include <QFontMetrics>
 
 #include "ui/kit/feedback.h"
+#include "ui/kit/fields.h"
 #include "ui/kit/text.h"
 
 namespace ui {
@@ -65,6 +66,9 @@ void ButtonWidget::showWork(bool works) {
     if (m_turning) killTimer(std::exchange(m_turning, 0));
     if (showsWork() && animated()) m_turning = startTimer(16);
 }
+
+/// Whoever presses "Save" has typed "19,15,50" by mistake: it would be saved as nothing.
+bool ButtonWidget::mayStart() { return m_look != ButtonLook::Filled || m_destructive || !leadsToUnreadNumber(*this); }
 
 void ButtonWidget::paintEvent(QPaintEvent*) {
     QPainter painter(this);

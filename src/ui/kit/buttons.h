@@ -21,6 +21,7 @@ protected:
     void paintEvent(QPaintEvent*) override;
     void timerEvent(QTimerEvent*) override { update(); }
     void showWork(bool works) override;
+    bool mayStart() override;
 
 private:
     QColor paintSurface(QPainter& painter);

@@ -7,6 +7,7 @@
 #include "ui/kit/choices.h"
 #include "ui/kit/date_range.h"
 #include "ui/kit/dialogs.h"
+#include "util/numbers.h"
 
 namespace ui {
 
@@ -184,9 +185,11 @@ public:
         };
         m_hour.takesScans = false;
         m_hour.focusAll();
-        connect(&m_hour, &TextValue::changed, this, &Screen::rebuild);
+        for (const TextValue* text : {&m_hour, &m_minute}) connect(text, &TextValue::changed, this, &Screen::rebuild);
         connect(&m_hour, &TextValue::left, this, [this] {
-            if (const QTime time = typed(); time.isValid()) show(time);
+            // Of "10" the minutes tell whether it is over, and so which half of the day is meant.
+            const bool isOpen = !isClock24 && m_hour.isTyped() && toWhole(m_hour.text(), 24) <= 12;
+            if (const QTime time = typed(); time.isValid() && !isOpen) show(time);
         });
         shortcut(Qt::Key_Up, [this] { step(1); });
         shortcut(Qt::Key_Down, [this] { step(-1); });
@@ -202,15 +205,15 @@ protected:
             };
             return Segmented<bool>{time.hour() >= 12, {{false, "AM"}, {true, "PM"}}, choose}.pad(0, 10, 0, 0);
         };
-        return DialogFrame{
-            m_question.title.isEmpty() ? tr("Choose a time") : m_question.title,
-            Row{{Field{.value = &m_hour, .label = tr("Hour"), .maxLength = 10}.expand(), Text{":", type::title}.pad(0, 15, 0, 0),
-                 Field{.value = &m_minute, .label = tr("Minute"), .input = Input::Number, .maxLength = 2}.expand(),
-                 when(!isClock24, halves)},
-                10,
-                Cross::Start},
-            {TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("OK"), [this] { submit(); }}},
-            isClock24 ? 280 : 380};
+        return DialogFrame{m_question.title.isEmpty() ? tr("Choose a time") : m_question.title,
+                           Row{{Field{.value = &m_hour, .label = tr("Hour"), .maxLength = 10, .isWhole = true}.expand(),
+                                Text{":", type::title}.pad(0, 15, 0, 0),
+                                Field{.value = &m_minute, .label = tr("Minute"), .input = Input::Number, .maxLength = 2}.expand(),
+                                when(!isClock24, halves)},
+                               10,
+                               Cross::Start},
+                           {TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("OK"), [this] { submit(); }}},
+                           isClock24 ? 280 : 380};
     }
 
 private:
@@ -234,11 +237,12 @@ private:
         const bool isOnDial = (!isClock24 || !half.isEmpty()) && hour >= 1 && hour <= 12;  // "14" is plain on any clock
         const QTime time(isOnDial ? hour % 12 : hour, minute.toInt());
         if (!isOnDial || !time.isValid()) return time;
+        const QTime later = time.addSecs(12 * 3600);
         const bool isPm = !half.isEmpty()    ? half.toLower() == "p"
                           : m_isPm           ? *m_isPm
-                          : m_hour.isTyped() ? time < m_question.earliest
+                          : m_hour.isTyped() ? time < m_question.earliest && later <= m_question.latest
                                              : m_shown.hour() >= 12;
-        return isPm ? time.addSecs(12 * 3600) : time;
+        return isPm ? later : time;
     }
 
     /// The arrows turn the number in which the cursor stands.

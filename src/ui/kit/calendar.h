@@ -29,7 +29,8 @@ Task<std::optional<QDate>> pickDate(Caller from, DateQuestion question);
 struct TimeQuestion {
     QString title;
     QTime initial = QTime::currentTime();
-    QTime earliest = QTime(7, 0);  // with AM and PM, "2" alone is the first two o'clock from here on
+    // With AM and PM, "2" alone is the first two o'clock from here on. What would be too late is meant for the morning.
+    QTime earliest = QTime(7, 0), latest = QTime(23, 59);
 };
 Task<std::optional<QTime>> pickTime(Caller from, TimeQuestion question);
 

@@ -71,7 +71,7 @@ Control::Control() {
 }
 
 void Control::start() {
-    if (!m_action || isWorking() || !Alive(this)) return;  // a page that closes takes no second press
+    if (!m_action || isWorking() || !Alive(this) || !mayStart()) return;  // a page that closes takes no second press
     const auto press = std::make_shared<Press>(*this);
     m_press = press;
     m_pressedAs = accessibleName();

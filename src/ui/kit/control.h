@@ -45,6 +45,8 @@ protected:
     bool hitButton(const QPoint& at) const override { return rect().contains(at); }
     void paintEvent(QPaintEvent*) override {}
 
+    /// Whether what it acts on is in order.
+    virtual bool mayStart() { return true; }
     /// Rows of a list are walked through with the arrows.
     virtual bool isRow() const { return false; }
     virtual void showWork(bool works);

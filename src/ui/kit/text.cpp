@@ -14,6 +14,8 @@
 #include "ui/kit/hyphens.h"
 #include "ui/kit/paint.h"
 #include "util/handwriting.h"
+#include "util/numbers.h"
+#include "util/reading_order.h"
 
 namespace ui {
 
@@ -50,13 +52,15 @@ namespace {
 constexpr QChar kFirmHyphen(0x2011), kJoiner(0x2060);  // no line ends at them; the joiner has no width
 }  // namespace
 
-QString withFirmHyphens(QString text) {
+QString withFirmJoints(QString text) {
     const auto isLetter = [&](qsizetype at) { return at >= 0 && at < text.size() && text[at].isLetter(); };
     for (qsizetype at = text.indexOf(u'-'); at >= 0; at = text.indexOf(u'-', at + 1)) {
         if (!isLetter(at - 1) || !isLetter(at + 1)) continue;
         const bool isShortBefore = !isLetter(at - 2) || !isLetter(at - 3), isShortBehind = !isLetter(at + 2) || !isLetter(at + 3);
         if (isShortBefore || isShortBehind) text[at] = kFirmHyphen;
     }
+    for (qsizetype at = text.indexOf(u' '); at >= 0; at = text.indexOf(u' ', at + 1))
+        if (isBeforeUnit(text, at)) text[at] = QChar::Nbsp;
     return text;
 }
 
@@ -64,7 +68,7 @@ namespace {
 /// Gives how many lines there are. Each stands in the middle of its height.
 int breakLines(QTextLayout& layout, const QString& text, int width, double lineHeight) {
     const double above = (lineHeight - QFontMetricsF(layout.font()).height()) / 2;
-    layout.setText(withFirmHyphens(text));
+    layout.setText(withFirmJoints(text));
     layout.beginLayout();
     int lines = 0;
     for (QTextLine line = layout.createLine(); line.isValid(); line = layout.createLine()) {
@@ -87,6 +91,7 @@ void TextWidget::layOut(int width) const {
     QString text = m_text.text;
     text.replace(QLatin1Char('\n'), QChar::LineSeparator);
     text.replace(QStringLiteral(":\\"), QStringLiteral(":") + kJoiner + u'\\');  // else a path breaks behind its drive
+    text = inReadingOrder(text);
     int lines = breakLines(m_layout, text, width, lineHeight());
     m_isCut = m_text.maxLines > 0 && lines > m_text.maxLines;
     if (m_isCut) {
@@ -168,7 +173,8 @@ int TextWidget::positionAt(QPointF point) const {
 
 QString TextWidget::selectedText() const {
     QString text = m_layout.text().mid(qMin(m_from, m_to), qAbs(m_to - m_from));
-    return text.remove(kJoiner).replace(QChar::LineSeparator, u'\n').replace(kFirmHyphen, u'-');
+    text.remove(kJoiner).remove(leftToRight);
+    return text.replace(QChar::LineSeparator, u'\n').replace(kFirmHyphen, u'-').replace(QChar::Nbsp, u' ');
 }
 
 void TextWidget::select(int from, int to) {
