@@ -83,6 +83,12 @@ const char* englishVariant(MessageKind kind, const Job& job) {
         "number {job}.\n{business}");
 }
 
+/// German says "Sie" to customers, and so it greets them by their whole name.
+QString inOwnForm(const char* english) {
+    QString text = tr(english);
+    return L10n::active() == "de" ? text.replace("{first_name}", "{customer}") : text;
+}
+
 QString subjectOf(MessageKind kind, const Job& job) {
     switch (kind) {
         case MessageKind::received:
@@ -248,7 +254,7 @@ QString tidied(QString text) {
 
 }  // namespace
 
-QString defaultTemplate(MessageKind kind, bool takesReplies) { return tr(englishTemplate(kind, takesReplies)); }
+QString defaultTemplate(MessageKind kind, bool takesReplies) { return inOwnForm(englishTemplate(kind, takesReplies)); }
 
 QString messageTemplate(MessageKind kind, const AppSettings& settings) {
     const QString own = settings.messageTemplates.value(nameOf(kind));
@@ -325,7 +331,7 @@ QString readyMadeMessage(MessageKind kind, const Job& job, const AppStore& store
         const bool isOwn = !store.settings().messageTemplates.value(nameOf(kind)).trimmed().isEmpty();
         // The shop's own words speak of what was repaired and waits at the counter.
         const bool isOtherwise = kind != MessageKind::reminder && (job.byPost || job.isRefused());
-        return fillMessage(variant && (!isOwn || isOtherwise) ? tr(variant) : messageTemplate(kind, store.settings()), job,
+        return fillMessage(variant && (!isOwn || isOtherwise) ? inOwnForm(variant) : messageTemplate(kind, store.settings()), job,
                            store);
     });
 }
@@ -342,12 +348,13 @@ Reminder appointmentReminder(const Appointment& appointment, const AppStore& sto
         const QString device = spokenName(store.device(appointment.deviceId));
         const QHash<QString, QString> values{
             {"first_name", firstName(customer)},
+            {"customer", customer ? customer->name : QString()},
             {"date", fmtDate(appointment.at)},
             {"time", fmtTime(appointment.at)},
             {"device", device.isEmpty() ? QString() : tr(" for your {device}", {{"device", device}})},
             {"business", store.settings().businessName}};
-        const QString text =
-            tr("Hi {first_name}, a reminder of your appointment on {date} at {time}{device}. See you then!\n{business}");
+        const QString text = inOwnForm(
+            TL_TEXT("Hi {first_name}, a reminder of your appointment on {date} at {time}{device}. See you then!\n{business}"));
         return Reminder{joined({tr("Appointment reminder"), store.settings().businessName}),
                         withValues(text, [&](const QString& key) { return std::optional(values.value(key)); }).trimmed()};
     });

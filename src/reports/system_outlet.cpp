@@ -78,7 +78,8 @@ public:
         dialog.windowHandle()->setTransientParent(usedWindow());
         dialog.show();
         if (co_await qCoro(&dialog, &QDialog::finished) != QDialog::Accepted) co_return false;
-        usual.remember(document.paper, printer.printerName());
+        // One paper that was kept as a file says nothing of where the next receipt goes.
+        if (!asksForFileName(printer)) usual.remember(document.paper, printer.printerName());
         co_return true;
     }
 

@@ -243,6 +243,12 @@ TEST_F(MessageTemplates, AskForTheWholeInvoiceThatTheyName) {
               second.number + ": " + fmtMoney(second.balance(store->settings())));
 }
 
+TEST_F(MessageTemplates, GreetAsTheyGoOn) {
+    L10n::ensure("de");
+    const L10n::Scope german("de");
+    EXPECT_TRUE(filled(defaultTemplate(MessageKind::received)).starts_with("Guten Tag Berg Repairs Ltd, wir haben Ihr Gerät"));
+}
+
 TEST_F(MessageTemplates, RemindOfAnAppointment) {
     Appointment appointment;
     appointment.customerId = "c";
