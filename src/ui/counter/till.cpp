@@ -5,14 +5,14 @@
 #include "ui/pages.h"
 #include "ui/shared/cash_field.h"
 #include "ui/shared/common.h"
-#include "ui/shared/shop.h"
+#include "ui/shared/outlives_page.h"
 
 namespace ui {
 
 std::shared_ptr<Till> Till::current() {
-    static auto* till = new std::pair<QString, std::shared_ptr<Till>>;  // by the store's run
-    if (std::exchange(till->first, store().session()) != store().session()) till->second = std::make_shared<Till>();
-    return till->second;
+    auto& till = outlivingPage<std::shared_ptr<Till>>();
+    if (!till) till = std::make_shared<Till>();
+    return till;
 }
 
 Till::Till() : m_method(moneyMethods().value(0)) {
@@ -42,6 +42,7 @@ void Till::add(const PriceItem& product) {
 }
 
 void Till::add(const LineItem& item) {
+    m_customerId = customerId();
     m_lines << Line{item};
     emit changed();
     emit added(m_lines.last().id);
@@ -62,9 +63,9 @@ void Till::addUnits(const QString& lineId, int units) {
     const bool isGone = line->item.qty <= 0;
     if (isGone) m_lines.erase(line);
     store().keepAgreed(items());
-    if (isEmpty()) {  // the next sale is somebody else's
+    if (isEmpty()) {  // it may have been the wrong article
         received.clear();
-        m_customerId.clear();
+        m_customerAt = DateTime::now();
     }
     emit changed();
     if (isGone) emit productsWanted();  // the button that had the focus has gone, too
@@ -89,10 +90,14 @@ void Till::take(const QHash<QString, double>& prices) {
 
 // ---- who buys, and how they pay --------------------------------------------------------------
 
-QString Till::customerId() const { return store().customer(m_customerId) ? m_customerId : QString(); }
+QString Till::customerId() const {
+    const bool hasLeft = isEmpty() && DateTime::now() - m_customerAt > std::chrono::minutes(3);
+    return !hasLeft && store().customer(m_customerId) ? m_customerId : QString();
+}
 
 void Till::setCustomer(const QString& customerId) {
     m_customerId = customerId;
+    m_customerAt = DateTime::now();
     emit changed();
 }
 
@@ -127,9 +132,9 @@ std::optional<Till::Kept> Till::aside() const {
 void Till::restore(const Kept& kept) {
     if (!isEmpty()) return;
     m_aside.reset();
+    if (customerId().isEmpty()) m_customerId = kept.customerId;
     m_lines = kept.lines;
     store().restoreAgreed(kept.agreed);
-    if (customerId().isEmpty()) m_customerId = kept.customerId;
     if (received.isBlank()) received.setText(kept.received);
     emit changed();
     emit productsWanted();

@@ -40,7 +40,8 @@ public:
     QHash<QString, double> risenPrices() const;
     void take(const QHash<QString, double>& prices);
 
-    QString customerId() const;  ///< empty: none, or one who was deleted since
+    /// Empty: none, or one who was deleted since. Who was chosen and then bought nothing leaves again.
+    QString customerId() const;
     void setCustomer(const QString& customerId);
 
     Totals totals() const;
@@ -72,6 +73,7 @@ private:
     QList<Line> m_lines;
     std::optional<Kept> m_aside;
     QString m_customerId;
+    DateTime m_customerAt;       ///< when they were chosen, or the only article went
     QString m_method;            ///< chosen last; the customer screen goes by it
     QString m_saleId = newId();  ///< of the sale to be: a second click sells nothing more
 };

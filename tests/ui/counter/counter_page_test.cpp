@@ -482,3 +482,28 @@ TEST_F(CounterPage, aClearedSaleComesBackAfterTheNextCustomer) {
 }
 
 }  // namespace
+TEST_F(CounterPage, whatWasEnteredForNothingIsNotTheNextCustomers) {
+    setNow(DateTime::local(2026, 3, 5, 9));
+    open({800, 800});
+    const auto pickAnna = [&] {
+        click("Add");
+        type("Name, phone or email", "anna");
+        drive::press(window, Qt::Key_Return);
+    };
+    EXPECT_FALSE(isEnabled("Cash received (optional)")) << "the next customer would get the change";
+    pickAnna();
+    click("Screen glass");
+    type("Cash received (optional)", "500");
+    click("Fewer");
+    click("USB-C cable");
+    EXPECT_EQ(Till::current()->customerId(), "anna") << "it was the wrong article";
+    EXPECT_TRUE(Till::current()->received.isBlank());
+    passTime(std::chrono::hours(1));
+    EXPECT_EQ(Till::current()->customerId(), "anna") << "a long sale is still theirs";
+    click("Fewer");
+    passTime(std::chrono::minutes(10));
+    click("USB-C cable");
+    EXPECT_EQ(Till::current()->customerId(), "") << "somebody else's points";
+    EXPECT_TRUE(shows("No customer (optional)"));
+}
+
