@@ -34,7 +34,8 @@ protected:
         const View onTop = Switch{tr("Stay above other windows"), uiPrefs().benchOnTop, [this](bool on) { stayOnTop(on); }};
         const Action snapshot =
             m_tool == BenchTool::camera ? Action([this] { return photograph(this, Bench::active()); }) : Action();
-        return BenchKeys{Scroll{Column{{tool, onTop}, 12}.pad(16)}, bench, snapshot}.key(bench->id);
+        const View job = when(!bench->name().isEmpty(), [&] { return oneLine(bench->name(), type::section); });
+        return BenchKeys{Scroll{Column{{job, tool, onTop}, 12}.pad(16)}, bench, snapshot}.key(bench->id);
     }
     /// Whatever closes it, a drawing is asked for first; not on a shop that was locked meanwhile.
     void closeEvent(QCloseEvent* event) override {

@@ -198,6 +198,7 @@ private:
                               .label = tr("Point"),
                               .onChanged = [this](const QString& net) { m_meter.setTarget({.net = net.trimmed()}); },
                               .onSubmit = [this] { measure(); },
+                              .isWhole = true,
                               .suggest = [this](const QString& text) { return find(text); }}
                             .expand(),
                         next},
@@ -267,6 +268,7 @@ private:
         QString said =
             tr("Saved {value} on {where}", {{"value", saved->display()}, {"where", where.isEmpty() ? tr("the job") : where}});
         if (good) said += " · " + tr("good: {value}", {{"value", withUnit(saved->kind, *good)}});
+        if (m_place == BenchPlace::window) said.prepend(job->number + " · ");  // another job's page may lie over the bench
         return Row{{Icon{state == ReadingState::attention || state == ReadingState::problem ? "warning" : "check_circle", 18,
                          readingColor(state)},
                     Text{said, type::small}.expand()},

@@ -394,6 +394,8 @@ TEST_F(BenchTest, toolsInWindowsOfTheirOwnComeAndGoWithTheBench) {
     drive::press(*window("Meter"), Qt::Key_Return);
     ASSERT_EQ(readings().size(), 1) << "the press that names the point keeps the value there";
     EXPECT_EQ(readings()[0].net, net(7));
+    const QString told = store->job(job)->number + " · Saved 412.5 mV on " + net(7) + " · good: 407 mV";
+    EXPECT_TRUE(drive::shows(*window("Meter"), told)) << "the page of another job may lie over the bench";
 
     window("Camera")->resize(500, 700);
     click("Bring it back");
@@ -703,6 +705,20 @@ TEST_F(BenchTest, theBenchPageShowsTheUsersJobs) {
     drive::grab(page, "bench_page");
     drive::click(page, "All jobs");
     EXPECT_FALSE(drive::shows(page, "Saved on this job"));
+}
+
+TEST_F(BenchTest, aPhoneThatWasHandedOverLeavesTheBench) {
+    store->takeJob(job);
+    class Page : public ui::Screen {
+        ui::View build() override { return ui::benchPage(); }
+    } page;
+    ui::focusedJob().set(job);
+    drive::show(page);
+    EXPECT_TRUE(drive::shows(page, "Saved on this job"));
+    store->setStatus(job, JobStatus::collected);  // at the counter
+    drive::settle();
+    EXPECT_FALSE(drive::shows(page, "Saved on this job")) << "Enter would keep the next phone's reading there";
+    ui::focusedJob().set({});
 }
 
 TEST_F(BenchTest, whatTheMeterSaysIsTranslated) {
