@@ -58,6 +58,8 @@ void NotesPanel::add() {
     if (m_draft->isBlank()) return m_draft->focus();
     store().addNote(m_jobId, m_draft->trimmed(), m_internal);
     m_draft->clear();
+    m_internal = true;
+    rebuild();
 }
 
 View NotesPanel::build() {

@@ -127,6 +127,7 @@ TEST_F(JobPages, costsAreToldOnlyToThoseWhoMaySeeReports) {
     store->updateSettings([](AppSettings& s) {
         s.depositAbove = 100;
         s.depositPercent = 20;
+    EXPECT_TRUE(shows("Internal only")) << "the next remark isn't for the customer";
     });
     signInJonas();
     open();
