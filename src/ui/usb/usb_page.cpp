@@ -5,8 +5,8 @@
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/customers_and_devices.h"
+#include "ui/shared/outlives_page.h"
 #include "ui/shared/papers.h"
-#include "ui/shared/shop.h"
 #include "ui/usb/probe_page.h"
 #include "ui/usb/report_view.h"
 #include "usb/android_reader.h"
@@ -49,12 +49,57 @@ private:
     const QString m_part;
 };
 
+QList<const Device*> sameDevices(const DeviceReport& report) {
+    return store().devicesWithNumber(report.serial) + store().devicesWithNumber(report.imei);
+}
+
+/// For which the phone is in the shop; nullptr: none.
+const Job* openJobOf(const DeviceReport& report) {
+    for (const Device* device : sameDevices(report))
+        for (const Job* job : store().jobsOfDevice(device->id))
+            if (isOpen(job->status)) return job;
+    return nullptr;
+}
+
+/// True: what the phone told is for the job for which it is here. False: for a new one.
+class HereAlreadyDialog : public ScreenWith<bool> {
+public:
+    explicit HereAlreadyDialog(QString jobId) : m_jobId(std::move(jobId)) {}
+
+protected:
+    View build() override {
+        const Job* job = store().job(m_jobId);
+        if (!job) return {};
+        const TextValues said{{"job", job->number}, {"status", label(job->status)}};
+        return DialogFrame{
+            tr("Create a job from this report"),
+            Text{tr("This device is here already: {job}, {status}.", said)},
+            {TextButton{tr("Cancel"), [this] { close(); }}, OutlinedButton{tr("New job"), [this] { finish(false); }},
+             Button{tr("Add to {job}", said), [this] { finish(true); }}}};
+    }
+
+private:
+    const QString m_jobId;
+};
+
 /// The phones of one system, which has tools of its own: when these hang, the others' phones show all the same.
 struct Plugged {
     QList<UsbDevice> devices;
     QString error;          ///< which tool is missing or does not work
     bool looking = false;   ///< the tools are asked what is plugged in
     bool answered = false;  ///< they were at least once
+};
+
+/// What a phone told, with what somebody found out about its parts by hand.
+struct ReadPhone {
+    std::shared_ptr<DeviceReport> report;
+    QString by;
+    DateTime leftAt;  ///< a look at another section costs nothing
+
+    static ReadPhone left() {
+        const ReadPhone& last = outlivingPage<ReadPhone>();
+        return DateTime::now() - last.leftAt < std::chrono::hours(1) ? last : ReadPhone();
+    }
 };
 
 /// The phones on a cable, and the report of the one that was read last.
@@ -66,6 +111,10 @@ public:
         });
         m_timer.start(lookEvery);
         look();
+    }
+    ~UsbPage() override {
+        m_phone.leftAt = DateTime::now();
+        outlivingPage<ReadPhone>() = m_phone;
     }
 
 protected:
@@ -81,14 +130,14 @@ private:
     Flow editPart(ReportRow row);
     Task<> save();
     Flow addToJob();
-    FinishedDocument paper() const { return verificationReport(store(), *m_report, m_readBy); }
+    Flow addTo(QString jobId, DeviceReport report);
+    FinishedDocument paper() const { return verificationReport(store(), *m_phone.report, m_phone.by); }
 
     QTimer m_timer;
     Plugged m_apple, m_android;
     QString m_reading;  ///< the id of the phone that is read
     bool m_probing = false;
-    std::shared_ptr<DeviceReport> m_report;
-    QString m_readBy;
+    ReadPhone m_phone = ReadPhone::left();
 };
 
 // ---- what it shows -------------------------------------------------------------------------
@@ -101,7 +150,7 @@ View UsbPage::build() {
            "• Android: turn on Developer options › USB debugging, then allow this computer.");
     const auto report = [&] {
         const auto make = [this] { return paper(); };
-        return Views{reportView(*m_report, [this](const ReportRow& row) { editPart(row); }),
+        return Views{reportView(*m_phone.report, [this](const ReportRow& row) { editPart(row); }),
                      Wrap{{Button{tr("Save PDF + image"), [this] { return save(); }, "save"},
                            OutlinedButton{tr("Preview / print"), [this, make] { return printPaper(this, make); }, "print"},
                            OutlinedButton{tr("Share"), [this, make] { return sharePaper(this, make); }, "share"},
@@ -124,7 +173,7 @@ View UsbPage::build() {
                                              }),
                                         each(devices, [this](const UsbDevice& device) { return phone(device); })},
                                        14}},
-                          when(m_report != nullptr, report)},
+                          when(m_phone.report != nullptr, report)},
                          16}
                       .pad(pagePadding(this).left())};
 }
@@ -201,8 +250,7 @@ Flow UsbPage::read(UsbDevice device) {
         if (problem.isEmpty()) {
             const bool isApple = device.os == "iOS";
             const DeviceReport report = isApple ? co_await IosReader::read(device.id) : co_await AndroidReader::read(device.id);
-            m_report = std::make_shared<DeviceReport>(report);
-            m_readBy = store().actor();
+            m_phone = {std::make_shared<DeviceReport>(report), store().actor(), {}};
         }
     } catch (...) {
         problem = friendlyError(std::current_exception());
@@ -222,7 +270,7 @@ Flow UsbPage::probe(UsbDevice device) {
 // ---- what becomes of the report ----------------------------------------------------------------
 
 Flow UsbPage::editPart(ReportRow row) {
-    const auto report = m_report;  // another one may take its place meanwhile
+    const auto report = m_phone.report;  // another one may take its place meanwhile
     const auto finding = co_await showDialog<PartDialog>(this, row.label);
     if (!finding) co_return;
     for (ReportSection& section : report->sections)
@@ -246,29 +294,47 @@ Task<> UsbPage::save() {
 }
 
 Flow UsbPage::addToJob() {
-    const auto report = m_report;
-    const auto sameDevices = [report] {
-        return store().devicesWithNumber(report->serial) + store().devicesWithNumber(report->imei);
-    };
-    const bool isForSale = isAnyForSale(sameDevices());
+    const auto report = m_phone.report;
+    if (const Job* here = openJobOf(*report)) {
+        const QString jobId = here->id;
+        const std::optional<bool> isFor = co_await showDialog<HereAlreadyDialog>(this, jobId);
+        if (!isFor) co_return;
+        if (*isFor) {
+            addTo(jobId, *report);
+            co_return;
+        }
+    }
+    const bool isForSale = isAnyForSale(sameDevices(*report));
     std::optional<QString> customerId = QString();  // nobody brings what the shop has for sale
     if (!isForSale) customerId = co_await pickCustomer(this, tr("Create a job from this report"));
     if (!customerId) co_return;
     Device device{.customerId = *customerId, .type = report->type, .notes = report->capacity};
-    QList<const Device*> known = sameDevices();
+    QList<const Device*> known = sameDevices(*report);
     known.removeIf([&](const Device* other) {
         const bool isTheirs = other->customerId == *customerId && !store().boughtIn(*other);
         return isForSale ? !store().isForSale(*other) : !isTheirs;
     });
     if (!known.isEmpty()) device = *std::ranges::min(known, {}, &Device::createdAt);
+    store().upsertDevice(device);
+    addTo(store().createJob(*customerId, device.id, tr("USB verification report")).id, *report);
+}
+
+/// With what the phone tells of itself. What people call it stays: by that its boards and manuals are found.
+Flow UsbPage::addTo(QString jobId, DeviceReport report) {
+    const Job* job = store().job(jobId);
+    const Device* known = job ? store().device(job->deviceId) : nullptr;
+    if (!known) co_return;
+    Device device = *known;
     // It may have been checked in by its IMEI, and the serial number takes that place.
-    if (const QString imei = "IMEI " + report->imei; !report->imei.isEmpty() && !device.notes.contains(imei))
+    if (const QString imei = "IMEI " + report.imei; !report.imei.isEmpty() && !device.notes.contains(imei))
         device.notes = joined({device.notes, imei}, "\n");
     store().upsertDevice(device);
-    store().applyProfileToDevice(device.id, report->profile());
-    const QString jobId = store().createJob(*customerId, device.id, tr("USB verification report")).id;
-    store().applyScan(jobId, report->toScan());
-    if (!report->imei.isEmpty()) store().addNote(jobId, "IMEI " + report->imei);
+    OrderedMap<QString> profile = report.profile();
+    if (!device.model.trimmed().isEmpty())
+        for (const char* name : {"brand", "model"}) profile.remove(name);
+    store().applyProfileToDevice(device.id, profile);
+    store().applyScan(jobId, report.toScan());
+    if (!report.imei.isEmpty()) store().addNote(jobId, "IMEI " + report.imei);
     co_await openJob(this, jobId);
 }
 

@@ -13,7 +13,16 @@ using namespace ui;
 namespace {
 
 class Host : public Screen {
-    View build() override { return usbPage(); }
+public:
+    using Screen::show;
+    void show(bool usb) {
+        m_shows = usb;
+        rebuild();
+    }
+
+private:
+    View build() override { return when(m_shows, usbPage); }
+    bool m_shows = true;
 };
 
 #ifndef Q_OS_WIN
@@ -76,6 +85,31 @@ TEST_F(UsbPageTest, aPhoneBecomesAJobWithItsChecks) {
     const auto display = std::ranges::find(job.checks, QString("a.usb.parts_confirm_on_device.display"), &CheckResult::key);
     ASSERT_NE(display, job.checks.end());
     EXPECT_EQ(display->status, CheckStatus::fail);
+}
+
+TEST_F(UsbPageTest, aPhoneThatIsHereAlreadyKeepsItsJobAndItsName) {
+    store->upsertDevice(
+        {.id = "known", .customerId = "anna", .brand = "Samsung", .model = "Galaxy A52", .serial = "R58N000AAAA"});
+    const QString job = store->createJob("anna", "known", "Screen").id;
+    drive::show(page);
+    ASSERT_TRUE(waitFor("Read device"));
+    drive::click(page, "Read device");
+    ASSERT_TRUE(waitFor("1 item needs attention"));
+    drive::click(page, "Display");
+    drive::click(page, "Unknown or non-genuine part");
+
+    page.show(false);  // another section
+    drive::settle();
+    page.show(true);
+    ASSERT_TRUE(waitFor("Read device"));
+    EXPECT_TRUE(drive::shows(page, "1 problem found")) << "what was confirmed by hand";
+
+    drive::click(page, "Create a job from this report");
+    drive::grab(page, "usb_here_already");
+    drive::click(page, "Add to " + store->job(job)->number);
+    EXPECT_TRUE(drive::waitUntil([&] { return store->job(job)->scannedAt.has_value(); }));
+    EXPECT_EQ(store->jobs().size(), 1);
+    EXPECT_EQ(store->device("known")->title(), "Samsung Galaxy A52");
 }
 
 TEST_F(UsbPageTest, aPhoneThatTheShopBoughtIsNotItsSellers) {
