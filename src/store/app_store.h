@@ -236,7 +236,8 @@ public:
     // ── Time clock ──────────────────────────────────────────────────────────────────
     const TimeEntry* openTimeEntry(const QString& person) const;
     TimeEntry clockIn(const QString& person);
-    std::optional<TimeEntry> clockOut(const QString& person);
+    /// Now, or when they left: who forgot it tells the next day.
+    std::optional<TimeEntry> clockOut(const QString& person, std::optional<DateTime> left = {});
     void saveTimeEntry(TimeEntry entry);  ///< corrected or added by hand
     void deleteTimeEntry(QString id);
     OrderedMap<DateTime::Duration> hoursByPerson(DateTime from, DateTime to) const;

@@ -19,12 +19,17 @@ TimeEntry AppStore::clockIn(const QString& person) {
     return entry;
 }
 
-std::optional<TimeEntry> AppStore::clockOut(const QString& person) {
-    const QList<const TimeEntry*> open = openEntries(*this, person);
+std::optional<TimeEntry> AppStore::clockOut(const QString& person, std::optional<DateTime> left) {
+    QList<const TimeEntry*> open = openEntries(*this, person);
+    if (left) open.removeIf([&](const TimeEntry* entry) { return entry->start >= *left; });  // they came back since
     if (open.isEmpty()) return {};
     TimeEntry entry = *open.first();
-    entry.end = DateTime::now();
-    for (const TimeEntry* each : open) m_data.timeEntries.edit(each->id)->end = entry.end;
+    entry.end = left.value_or(DateTime::now());
+    for (const TimeEntry* each : open) {
+        TimeEntry& ended = *m_data.timeEntries.edit(each->id);
+        ended.end = entry.end;
+        ended.edited = ended.edited || left;
+    }
     log(tr("{person} clocked out ({hours})", {{"person", person}, {"hours", fmtHours(entry.duration())}}));
     changed();
     return entry;

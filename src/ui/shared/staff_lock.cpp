@@ -97,10 +97,14 @@ protected:
             const QString by = entry.user.isEmpty() ? QString() : " · " + entry.user;
             return Column{{Text{entry.text}, dim(fmtDateTime(entry.at) + by)}, 2};
         };
+        constexpr qsizetype mostLines = 500;
         const View lines = log.isEmpty() ? View(Text{tr("Nothing logged yet."), type::body, color::dim, 0, Qt::AlignCenter})
-                                         : View(LazyList{int(std::min<qsizetype>(log.size(), 500)), line, 44, 12});
-        return DialogFrame{
-            tr("Activity log"), View(Column{{lines}}).minHeight(360), {Button{tr("Close"), [this] { close(); }}}, 560};
+                                         : View(LazyList{int(std::min<qsizetype>(log.size(), mostLines)), line, 44, 12});
+        const auto cutOff = [&] { return dim(tr("Only the newest {count} are shown.", {{"count", mostLines}})); };
+        return DialogFrame{tr("Activity log"),
+                           View(Column{{lines, when(log.size() > mostLines, cutOff)}}).minHeight(360),
+                           {Button{tr("Close"), [this] { close(); }}},
+                           560};
     }
 };
 

@@ -23,8 +23,24 @@ protected:
 
 private:
     Flow press();
+    void tellEnd(const std::optional<TimeEntry>& ended);
     const bool m_compact;
 };
+
+/// Nobody works through the night and into the day.
+bool isForgotten(const TimeEntry& shift) { return shift.duration() > std::chrono::hours(16); }
+
+/// On the day on which the shift began, or in the night after it.
+Task<std::optional<DateTime>> askWhenLeft(Caller from, TimeEntry shift) {
+    const TextValues said{{"person", shift.person}, {"date", fmtDate(shift.start)}};
+    const QTime began = timeOf(shift.start);
+    const auto time = co_await pickTime(
+        from,
+        {.title = ::tr("When did {person} leave on {date}?", said), .initial = began.addSecs(8 * 60 * 60), .earliest = began});
+    if (!time) co_return {};
+    const DateTime left = momentOf(dayOf(shift.start).addDays(*time > began ? 0 : 1), *time);
+    co_return std::min(left, DateTime::now());
+}
 
 View ClockButton::build() {
     const QString person = store().actor();
@@ -52,15 +68,24 @@ Flow ClockButton::press() {
         snack(this, tr("{person} clocked in", {{"person", person}}));
         co_return;
     }
+    if (isForgotten(*open)) {
+        const std::optional<DateTime> left = co_await askWhenLeft(this, *open);
+        if (left) tellEnd(store().clockOut(person, left));
+        co_return;
+    }
     const QString hours = fmtHours(open->duration());
     if (!co_await confirm(this,
                           {.title = tr("Clock out?"),
                            .message = tr("This ends the shift for {person} ({hours}).", {{"person", person}, {"hours", hours}}),
                            .confirmLabel = tr("Clock out")}))
         co_return;
-    // Another PC may have ended it meanwhile.
-    if (const auto ended = store().clockOut(person))
-        snack(this, tr("{person} clocked out ({hours})", {{"person", person}, {"hours", fmtHours(ended->duration())}}));
+    tellEnd(store().clockOut(person));
+}
+
+/// Another PC may have ended it meanwhile.
+void ClockButton::tellEnd(const std::optional<TimeEntry>& ended) {
+    if (ended)
+        snack(this, tr("{person} clocked out ({hours})", {{"person", ended->person}, {"hours", fmtHours(ended->duration())}}));
 }
 
 }  // namespace

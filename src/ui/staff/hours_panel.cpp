@@ -70,7 +70,10 @@ View HoursScreen::totals() {
     for (const auto& [person, worked] : byName)
         lines.push_back(Row{{oneLine(person).expand(), Text{fmtHours(worked), type::label}}}.pad(buttonSide, 3, buttonSide, 3));
     const auto rows = [this, all] {
-        return Column{each(all.first(qMin(mostRows, all.size())), [this](const TimeEntry& e) { return row(e); }), 0};
+        const View cutOff = dim(tr("Only the newest {count} are shown.", {{"count", mostRows}})).pad(8, 5, 8, 5);
+        return Column{{each(all.first(qMin(mostRows, all.size())), [this](const TimeEntry& e) { return row(e); }),
+                       when(all.size() > mostRows, [&] { return cutOff; })},
+                      0};
     };
     lines.push_back(Fold{.title = trn(double(all.size()), "1 entry", "{n} entries"), .content = rows});
     return Column{std::move(lines), 2};

@@ -138,4 +138,27 @@ TEST_F(Staff, correctingHoursKeepsWhatHappenedMeanwhile) {
     EXPECT_TRUE(store->timeEntries().isEmpty());
 }
 
+TEST_F(Staff, whoForgotToClockOutSaysWhenTheyLeft) {
+    const struct {
+        int start;
+        const char* left;
+        const char* hours;
+    } cases[] = {{9, "17:30", "8:30"}, {16, "0:15", "8:15"}};
+    for (const auto& [hour, left, hours] : cases) {
+        setNow(DateTime::local(2026, 3, 4, hour));
+        store->clockIn("Maja");
+        setNow(DateTime::local(2026, 3, 5, 9));
+        drive::show(screen);
+        screen.rebuild();
+        drive::settle();
+        drive::click(screen, "Clock out · " + fmtHours(std::chrono::hours(33 - hour)));
+        EXPECT_TRUE(drive::shows(screen, "When did Maja leave on 04.03.2026?"));
+        drive::grab(screen, "clock_out_forgotten");
+        drive::type(screen, "Hour", left);
+        drive::click(screen, "OK");
+        EXPECT_TRUE(drive::shows(screen, QString("Maja clocked out (%1)").arg(hours)));
+        EXPECT_FALSE(store->openTimeEntry("Maja"));
+    }
+}
+
 }  // namespace
