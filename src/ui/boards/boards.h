@@ -36,8 +36,9 @@ bool isPdf(const QString& fileName);
 /// A PDF with the page that is open, and the place on it.
 struct OpenedPdf;
 std::shared_ptr<OpenedPdf> openPdf(const QByteArray& bytes);
-/// Pages, zoom, search and copying. It fills its place; empty where the system shows PDFs in a program of its own.
-View schematicView(const std::shared_ptr<OpenedPdf>& pdf);
+/// Pages, zoom, search and copying. It fills its place; empty where the system shows PDFs in a program of its own. What is
+/// selected beside it is looked for.
+View schematicView(const std::shared_ptr<OpenedPdf>& pdf, const QString& selected = {});
 bool canShowPdf();
 
 }  // namespace ui

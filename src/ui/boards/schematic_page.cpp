@@ -108,10 +108,17 @@ public:
         connect(&m_wanted, &TextValue::changed, this, [this](const QString& text) {
             m_hit = -1;
             m_searched = 0;
+            m_words.clear();
+            m_parts.clear();
             m_search.setSearchString(text.trimmed());
             m_searching.start(0);
             rebuild();
         });
+    }
+
+    /// What is selected beside it, once for each time that it changes.
+    void lookFor(const QString& name) {
+        if (std::exchange(m_beside, name) != name && !name.isEmpty()) m_wanted.setText(name);
     }
 
 protected:
@@ -120,9 +127,10 @@ protected:
         if (m_pdf->isLocked()) return lock();
         if (!pages) return Text{tr("This PDF cannot be shown."), type::body, color::dim}.align(Qt::AlignCenter);
         const auto goTo = [&](int page) { return page < 0 || page >= pages ? Action() : Action([this, page] { turnTo(page); }); };
-        const QString found = m_wanted.isBlank()       ? QString()
-                              : m_searching.isActive() ? QStringLiteral("…")
-                                                       : QStringLiteral("%1 / %2").arg(m_hit + 1).arg(m_search.rowCount({}));
+        const QString found = m_wanted.isBlank() ? QString()
+                              : m_searching.isActive()
+                                  ? QStringLiteral("…")
+                                  : QStringLiteral("%1 / %2").arg(m_hit + 1).arg(m_words.size() + m_parts.size());
         const auto select = [this] {
             m_selects = !m_selects;
             rebuild();
@@ -197,27 +205,41 @@ private:
         m_markedAreas.clear();
         rebuild();
     }
+    /// "C5", not a part of "C512".
+    static bool isWord(const QPdfLink& hit) {
+        const QString before = hit.contextBefore(), after = hit.contextAfter();
+        return (before.isEmpty() || !before.back().isLetterOrNumber()) && (after.isEmpty() || !after.front().isLetterOrNumber());
+    }
     /// Asks page after page, for as long as no hand notices. By itself the model takes ten pages a second.
     void searchOn() {
         const int pages = m_wanted.isBlank() ? 0 : m_pdf->document.pageCount();
         QElapsedTimer clock;
         clock.start();
-        while (m_searched < pages && clock.elapsed() < 15) m_search.resultsOnPage(m_searched++);
+        while (m_searched < pages && clock.elapsed() < 15)
+            for (const QPdfLink& hit : m_search.resultsOnPage(m_searched++)) (isWord(hit) ? m_words : m_parts) << hit;
         const bool ends = m_searched >= pages;
         if (ends) m_searching.stop();
-        if (m_hit < 0 && m_search.rowCount({}))
+        if (m_hit < 0 && (ends || !m_words.isEmpty()))
             showHit(0);
         else if (ends)
             rebuild();
     }
     void showHit(int hit) {
-        const int hits = m_search.rowCount({});
+        const qsizetype words = m_words.size(), hits = words + m_parts.size();
         if (!hits) return rebuild();
-        m_hit = hit % hits;
-        const QPdfLink found = m_search.resultAtIndex(m_hit);
+        m_hit = int(hit % hits);
+        const QPdfLink& found = m_hit < words ? m_words[m_hit] : m_parts[m_hit - words];
         if (found.page() != m_page) turnTo(found.page());
-        if (!found.rectangles().isEmpty()) m_look.goTo(m_pdf->turn().mapRect(found.rectangles().first()));
+        if (!found.rectangles().isEmpty()) goTo(m_pdf->turn().mapRect(found.rectangles().first()));
         rebuild();
+    }
+    /// Near enough to be read.
+    void goTo(const QRectF& word) {
+        constexpr double letters = 16;
+        BoardLens lens = m_look.lens();
+        lens.scale = std::max(lens.scale, letters * textScale() / std::min(word.width(), word.height()));
+        m_look.setLens(lens);
+        m_look.goTo(word);
     }
     void copy() {
         if (m_markedText.isEmpty()) return;
@@ -233,9 +255,23 @@ private:
     QList<QPolygonF> m_markedAreas;
     TextValue m_wanted, m_password;
     QTimer m_searching;
-    int m_searched = 0;  ///< so many pages
-    int m_hit = -1;
+    int m_searched = 0;                ///< so many pages
+    QList<QPdfLink> m_words, m_parts;  ///< whole words are shown first
+    int m_hit = -1;                    ///< of both
+    QString m_beside;                  ///< what was selected there last
     bool m_selects = false;
+};
+
+struct Schematic {
+    std::shared_ptr<OpenedPdf> pdf;
+    QString selected;
+    using Widget = SchematicView;
+    QWidget* create() const { return new SchematicView(pdf); }
+    void update(SchematicView& w) const {
+        w.lookFor(selected);
+        w.rebuild();
+    }
+    UI_MODIFIERS
 };
 
 class SchematicPage : public Screen {
@@ -263,8 +299,8 @@ bool canShowPdf() { return true; }
 std::shared_ptr<OpenedPdf> openPdf(const QByteArray& bytes) {
     return {new OpenedPdf(bytes), [](OpenedPdf* pdf) { QMetaObject::invokeMethod(qApp, [pdf] { delete pdf; }); }};
 }
-View schematicView(const std::shared_ptr<OpenedPdf>& pdf) {
-    return part<SchematicView>(pdf).key(QString::number(quintptr(pdf.get())));
+View schematicView(const std::shared_ptr<OpenedPdf>& pdf, const QString& selected) {
+    return Schematic{pdf, selected}.key(QString::number(quintptr(pdf.get())));
 }
 
 Task<> openSchematic(Caller from, OpenedFile file, OpenedFor whom) {
@@ -275,7 +311,7 @@ Task<> openSchematic(Caller from, OpenedFile file, OpenedFor whom) {
 
 bool canShowPdf() { return false; }
 std::shared_ptr<OpenedPdf> openPdf(const QByteArray&) { return {}; }
-View schematicView(const std::shared_ptr<OpenedPdf>&) { return {}; }
+View schematicView(const std::shared_ptr<OpenedPdf>&, const QString&) { return {}; }
 
 Task<> openSchematic(Caller from, OpenedFile file, OpenedFor) {
     static const QDir folder = [] {

@@ -45,8 +45,10 @@ protected:
         QPdfWriter writer(&pdf);
         QPainter painter(&writer);
         painter.drawText(1000, 1000, "PP_VDD main rail");
+        painter.drawText(1000, 2000, "C12 C15 TC1");
         writer.newPage();
         painter.drawText(1000, 1000, "Second page");
+        painter.drawText(1000, 2000, "C1");
         painter.end();
         return pdf.data();
     }
@@ -183,11 +185,29 @@ TEST_F(BoardsTest, theSchematicStandsBesideTheBoard) {
     ASSERT_TRUE(waitFor("Search the text"));
     type("Search the text", "rail");
     drive::choose(desk, "Schematics", "Service manual");
-    EXPECT_TRUE(
-        drive::waitUntil([&] { return drive::findField(desk, "Search the text")->property("text").toString().isEmpty(); }));
+    const auto searched = [&] { return drive::findField(desk, "Search the text")->property("text").toString(); };
+    EXPECT_TRUE(drive::waitUntil([&] { return searched() == "U1"; })) << "where one measures next";
     drive::pictures(desk, "board_schematic");
     click("Corroded");
     EXPECT_TRUE(shows("Delete photo"));
+}
+
+TEST_F(BoardsTest, thePartThatIsSelectedIsFoundInTheSchematic) {
+    await(store->addManualFile(schematic(), "pdf", "Fairwind", "Pocket 5", "Schematic"));
+    chooser.paths = {path("board.brd")};
+    showDesk();
+    start(ui::pickAndOpenFile(&desk, {"phone", job}));
+    ASSERT_TRUE(waitFor("Board"));
+    click("Schematic");
+    ASSERT_TRUE(waitFor("Search the text"));
+    type("Part, pin or net", "C1");
+    drive::press(desk, Qt::Key_Return);
+    ASSERT_TRUE(waitFor("1 / 4")) << "C12, C15 and TC1 come later";
+    EXPECT_TRUE(shows("2 / 2")) << "it is on the second page";
+    drive::finishWork();
+    drive::grab(desk, "board_part_in_schematic");
+    type("Search the text", "rail");
+    EXPECT_TRUE(waitFor("1 / 1")) << "what is typed there counts until another part is selected";
 }
 
 TEST_F(BoardsTest, aSchematicOfOnesOwnIsReadWithoutKeepingIt) {
