@@ -21,9 +21,11 @@ int insidePanel(int width) { return width - Panel{}.padding.left() - Panel{}.pad
 
 /// Whether the customer's device may be the one that runs this program. Otherwise a "Screen test" would test the shop's.
 bool mayRunThis(const Device* device) {
-    constexpr DeviceType types[] = {DeviceType::laptop, DeviceType::desktop, DeviceType::tablet, DeviceType::other};
+    constexpr DeviceType types[] = {DeviceType::laptop, DeviceType::desktop, DeviceType::tablet};
+    constexpr DeviceOs here[] = {DeviceOs::windows, DeviceOs::macos, DeviceOs::linux_, DeviceOs::chromeos};
     constexpr DeviceOs elsewhere[] = {DeviceOs::android, DeviceOs::ios, DeviceOs::ipados};
     const auto isOneOf = [](const auto& all, auto value) { return std::ranges::find(all, value) != std::end(all); };
+    if (device && device->type == DeviceType::other) return isOneOf(here, device->os);  // it may be a coffee machine
     return !device || (isOneOf(types, device->type) && !isOneOf(elsewhere, device->os));
 }
 

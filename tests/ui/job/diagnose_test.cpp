@@ -143,6 +143,9 @@ TEST_F(Diagnose, aScanCountsAlsoWhenItsTabIsLeft) {
     store->upsertDevice({.id = "phone", .customerId = "anna", .type = DeviceType::tablet, .os = DeviceOs::ipados});
     drive::settle();
     EXPECT_FALSE(shows("Screen test"));
+    store->upsertDevice({.id = "phone", .customerId = "anna", .type = DeviceType::other, .brand = "Brewmaster"});
+    drive::settle();
+    EXPECT_FALSE(shows("Screen test")) << "on a coffee machine";
     store->upsertDevice({.id = "phone", .customerId = "anna", .type = DeviceType::laptop});
     drive::settle();
     click("Scan this " + DiagnosticsEngine::platform() + " device");
