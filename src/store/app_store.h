@@ -436,10 +436,13 @@ public:
     void savePurchase(Purchase purchase, const std::optional<Purchase>& shown = {});
     int awaitedAgain(const Purchase& corrected) const;  ///< units of a delivery that its order would then wait for
     void deletePurchase(QString purchaseId);
-    const Purchase* duplicateOf(const Purchase& purchase) const;  ///< one that seems to be the same, or nullptr
-    QStringList supplierNames() const;                            ///< the latest first
-    double usualTaxRate(const QString& supplier) const;           ///< of what they deliver, in percent
-    PurchaseOrder newOrder(const QString& supplier = {});         ///< numbered, but not stored yet
+    /// When cash for it leaves the drawer, if not on its date: a day that was closed had it still. What was counted stays there.
+    std::optional<DateTime> paidAt(const Purchase& purchase) const;
+    /// What seems to be the same: a receipt, or the deliveries that an invoice is for, the earliest first.
+    QList<const Purchase*> duplicateOf(const Purchase& purchase) const;
+    QStringList supplierNames() const;                     ///< the latest first
+    double usualTaxRate(const QString& supplier) const;    ///< of what they deliver, in percent
+    PurchaseOrder newOrder(const QString& supplier = {});  ///< numbered, but not stored yet
     /// Stores a new order. Of a stored one it takes supplier, e-mail, notes and, while it is a draft, the lines.
     void saveOrder(const PurchaseOrder& order);
     void markOrderSent(QString orderId);

@@ -1,5 +1,6 @@
 #include <QSet>
 #include <cmath>
+#include <limits>
 
 #include "l10n/l10n.h"
 #include "models/format.h"
@@ -90,46 +91,91 @@ void settleReturns(Purchase& purchase) {
         if (!line.itemId.isEmpty() && line.qty > 0 && line.unitPrice < 0) line.qty = -line.qty, line.unitPrice = -line.unitPrice;
 }
 
-/// Units by article.
-QHash<QString, double> articlesOf(const Purchase& purchase) {
-    QHash<QString, double> units;
-    for (const LineItem& line : purchase.lines)
-        if (!line.itemId.isEmpty()) units[line.itemId] += line.qty;
-    return units;
+/// What came of an order, or of several.
+struct Goods {
+    double worth = 0;  ///< without tax
+    QHash<QString, double> articles;
+
+    void add(const Purchase& delivery) {
+        worth += delivery.local().net;
+        for (const LineItem& line : delivery.lines)
+            if (!line.itemId.isEmpty()) articles[line.itemId] += line.qty;
+    }
+};
+Goods goodsOf(const Purchase& purchase) {
+    Goods goods;
+    goods.add(purchase);
+    return goods;
 }
 
-/// Whether one is the invoice for what the other brought. Suppliers send it within a month, with a number of its own, and may
-/// put shipping on top.
-bool isInvoiceFor(const Purchase& invoice, const Purchase& goods) {
+/// Suppliers send it within a month, with a number of its own.
+constexpr int kInvoiceWithin = 31;
+
+/// Whether an invoice asks for just these goods, maybe for other prices than the order.
+bool asksFor(const Goods& invoice, const Goods& goods) {
+    return (isOwed(goods.worth) && sameMoney(invoice.worth, goods.worth)) ||
+           (!invoice.articles.isEmpty() && invoice.articles == goods.articles);
+}
+
+/// The same with shipping on top, where only the sum was typed.
+bool mayShip(const Goods& invoice, const Goods& goods) {
     constexpr double mostOnTop = 1.25;
-    if (std::abs(daysBetween(invoice.date, goods.date)) > 31 || textKey(invoice.supplier) != textKey(goods.supplier))
-        return false;
-    const double asked = invoice.local().net, worth = goods.local().net;
-    if (isOwed(worth) && sameMoney(asked, worth)) return true;
-    const QHash<QString, double> articles = articlesOf(invoice);
-    if (!articles.isEmpty()) return articles == articlesOf(goods);
-    return isOwed(worth) && asked > worth && asked <= worth * mostOnTop;
+    return invoice.articles.isEmpty() && isOwed(goods.worth) && invoice.worth > goods.worth &&
+           invoice.worth <= goods.worth * mostOnTop;
 }
 
-QList<Purchase> deliveriesOf(const PurchaseOrder& order, const Records<Purchase>& purchases) {
-    QList<Purchase> deliveries;
+using Deliveries = QList<const Purchase*>;
+
+Deliveries deliveriesOf(const PurchaseOrder& order, const Records<Purchase>& purchases) {
+    Deliveries deliveries;
     for (const QString& id : order.purchaseIds)
-        if (const Purchase* delivery = purchases.find(id)) deliveries << *delivery;
+        if (const Purchase* delivery = purchases.find(id)) deliveries << delivery;
     return deliveries;
 }
 
-/// All that these brought, as if it had come with the last of them.
-Purchase together(const QList<Purchase>& deliveries) {
-    Purchase all{.date = {}, .amountsIncludeTax = false};
-    for (const Purchase& delivery : deliveries) {
-        all.supplier = delivery.supplier;
-        all.date = std::max(all.date, delivery.date);
-        for (LineItem line : delivery.lines) {
-            line.unitPrice = unitCost(delivery, line);
-            all.lines << line;
+/// The deliveries that an invoice seems to be for: all of one order, or what came within a month, of whichever order. Most
+/// amounts are near to some of them, so shipping is looked for only on top of what came since the last invoice.
+Deliveries paidBy(const Purchase& invoice, const Records<PurchaseOrder>& orders, const Records<Purchase>& purchases) {
+    const QString supplier = textKey(invoice.supplier);
+    const Goods asked = goodsOf(invoice);
+    Deliveries all, found;
+    auto distance = std::pair(true, std::numeric_limits<double>::infinity());
+    const auto consider = [&](const Deliveries& some, const Goods& goods, bool isSinceLast) {
+        const bool isExact = asksFor(asked, goods);
+        const auto here = std::pair(!isExact, std::abs(asked.worth - goods.worth));
+        if ((isExact || (isSinceLast && mayShip(asked, goods))) && here < distance) found = some, distance = here;
+    };
+    const auto isFar = [](const Purchase& one, const Purchase& other) {
+        return std::abs(daysBetween(one.date, other.date)) > kInvoiceWithin;
+    };
+
+    std::vector<Deliveries> ofOrders;
+    for (const PurchaseOrder& order : orders)
+        if (textKey(order.supplier) == supplier) all += ofOrders.emplace_back(deliveriesOf(order, purchases));
+    if (all.isEmpty()) return {};
+    std::ranges::stable_sort(all, {}, &Purchase::date);
+    DateTime last;  // invoice
+    for (const Purchase& other : purchases)
+        if (other.id != invoice.id && other.date <= invoice.date && textKey(other.supplier) == supplier && !all.contains(&other))
+            last = std::max(last, other.date.startOfDay());
+    const auto isOpen = [&](const Purchase* delivery) { return delivery->date >= last; };
+
+    for (const Deliveries& ofOrder : ofOrders) {
+        if (ofOrder.isEmpty() || isFar(invoice, *ofOrder.last())) continue;
+        Goods goods;
+        for (const Purchase* delivery : ofOrder) goods.add(*delivery);
+        consider(ofOrder, goods, std::ranges::all_of(ofOrder, isOpen));
+    }
+    for (qsizetype end = all.size(); end > 0; --end) {
+        if (isFar(invoice, *all[end - 1])) continue;
+        Goods goods;
+        for (qsizetype first = end - 1; first >= 0 && !isFar(*all[first], *all[end - 1]); --first) {
+            goods.add(*all[first]);
+            const bool isOne = first == end - 1, isAll = end == all.size() && (first == 0 || !isOpen(all[first - 1]));
+            consider(all.mid(first, end - first), goods, isOpen(all[first]) && (isOne || isAll));
         }
     }
-    return all;
+    return found;
 }
 
 /// Credit can be taken back from the seller of a used device only until it is spent.
@@ -244,26 +290,18 @@ void AppStore::deletePurchase(QString purchaseId) {
     changed();
 }
 
-const Purchase* AppStore::duplicateOf(const Purchase& purchase) const {
+QList<const Purchase*> AppStore::duplicateOf(const Purchase& purchase) const {
     const QString supplier = textKey(purchase.supplier), reference = textKey(purchase.reference);
     const double gross = purchase.totals().gross;
-    if (supplier.isEmpty()) return nullptr;
+    if (supplier.isEmpty()) return {};
     for (const Purchase& other : purchases()) {
         if (other.id == purchase.id || textKey(other.supplier) != supplier) continue;
         const bool sameReference = !reference.isEmpty() && textKey(other.reference) == reference;
         const bool sameAmount = gross > 0 && std::abs(other.totals().gross - gross) < 0.01;
-        if (sameReference || (sameAmount && sameDay(other.date, purchase.date))) return &other;
+        if (sameReference || (sameAmount && sameDay(other.date, purchase.date))) return {&other};
     }
-    if (orderDeliveredBy(orders(), purchase.id)) return nullptr;
-    for (const PurchaseOrder& order : orders()) {
-        if (textKey(order.supplier) != supplier) continue;
-        const QList<Purchase> deliveries = deliveriesOf(order, purchases());
-        const auto isFor = [&](const Purchase& goods) { return isInvoiceFor(purchase, goods); };
-        const auto one = std::ranges::find_if(deliveries, isFor);
-        if (one != deliveries.end()) return purchases().find(one->id);
-        if (deliveries.size() > 1 && isFor(together(deliveries))) return purchases().find(deliveries.last().id);
-    }
-    return nullptr;
+    if (orderDeliveredBy(orders(), purchase.id)) return {};
+    return paidBy(purchase, orders(), purchases());
 }
 
 const Purchase* AppStore::boughtAlready(const QString& orderId, const std::map<int, int>& units) const {
@@ -271,28 +309,36 @@ const Purchase* AppStore::boughtAlready(const QString& orderId, const std::map<i
     if (!stored) return nullptr;
     const auto arriving = [&](const std::map<int, int>& units) {
         PurchaseOrder order = *stored;
-        return Purchase{.supplier = order.supplier, .lines = receive(order, units), .amountsIncludeTax = false};
+        return goodsOf({.lines = receive(order, units), .amountsIncludeTax = false});
     };
-    const Purchase delivery = arriving(units);
-    if (delivery.lines.isEmpty() || textKey(delivery.supplier).isEmpty()) return nullptr;
+    const QString supplier = textKey(stored->supplier);
+    const Goods delivery = arriving(units);
+    const bool isAny = !delivery.articles.isEmpty() || delivery.worth != 0;
+    if (!isAny || supplier.isEmpty()) return nullptr;
     std::map<int, int> ordered;
     for (int i = 0; i < stored->lines.size(); ++i) ordered[i] = stored->lines[i].qty;
-    // It may be for this delivery, for all so far, or for the whole order.
-    const QList<Purchase> goods{delivery, together(deliveriesOf(*stored, purchases()) << delivery), arriving(ordered)};
+    Goods soFar = delivery;
+    for (const Purchase* earlier : deliveriesOf(*stored, purchases())) soFar.add(*earlier);
+    const QList<Goods> goods{delivery, soFar, arriving(ordered)};
     const auto isIt = [&](const Purchase& other) {
-        const auto isFor = [&](const Purchase& some) { return isInvoiceFor(other, some); };
+        if (std::abs(daysBetween(other.date, DateTime::now())) > kInvoiceWithin || textKey(other.supplier) != supplier)
+            return false;
+        const Goods asked = goodsOf(other);
+        const auto isFor = [&](const Goods& some) { return asksFor(asked, some) || mayShip(asked, some); };
         return std::ranges::any_of(goods, isFor) && !orderDeliveredBy(orders(), other.id);
     };
     const auto found = std::ranges::find_if(purchases(), isIt);
     return found == purchases().end() ? nullptr : &*found;
 }
 
+/// One receipt without tax is an exception, or was misread. Two in a row are from a supplier who charges none, as from abroad.
 double AppStore::usualTaxRate(const QString& supplier) const {
+    if (!hasVat(settings().countryCode)) return 0;
     const QString key = textKey(supplier);
-    const Purchase* last = nullptr;
-    for (const Purchase& purchase : purchases())
-        if (!key.isEmpty() && textKey(purchase.supplier) == key && (!last || purchase.date >= last->date)) last = &purchase;
-    const bool isWithout = !hasVat(settings().countryCode) || (last && last->taxRate == 0);  // such as one from abroad
+    const auto isFrom = [&](const Purchase& purchase) { return !key.isEmpty() && textKey(purchase.supplier) == key; };
+    const auto moment = [](const Purchase& purchase) { return std::pair(purchase.date, purchase.createdAt); };
+    const auto latest = newestFirst(recordsWhere(purchases(), isFrom), moment).mid(0, 2);
+    const bool isWithout = latest.size() == 2 && latest[0]->taxRate == 0 && latest[1]->taxRate == 0;
     return isWithout ? 0 : settings().taxRate;
 }
 

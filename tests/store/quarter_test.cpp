@@ -50,7 +50,7 @@ TEST_F(Quarter, APartsManagerKnowsEveryShelfAndInvoice) {
     };
     const auto buy = [&](const QString& supplier, const LineItem& line, bool isSuspect) {
         const Purchase typed{.supplier = supplier, .lines = {line}, .taxRate = 25, .amountsIncludeTax = false};
-        EXPECT_EQ(store->duplicateOf(typed) != nullptr, isSuspect) << line.description.toStdString();
+        EXPECT_EQ(!store->duplicateOf(typed).isEmpty(), isSuspect) << line.description.toStdString();
         if (isSuspect) return;  // and isn't entered then
         store->savePurchase(typed);
         paid += line.qty * line.unitPrice;

@@ -3,6 +3,7 @@
 #include "support/store_fixture.h"
 
 using testing::ElementsAre;
+using testing::IsEmpty;
 
 namespace {
 
@@ -333,13 +334,13 @@ TEST_F(StoreStock, ReceiptsEnteredTwiceAreNoticed) {
         other.supplier = supplier;
         other.reference = reference;
         other.lines[0].unitPrice = price;
-        return store->duplicateOf(other) != nullptr;
+        return !store->duplicateOf(other).isEmpty();
     };
     EXPECT_TRUE(isDuplicate(" PARTS  LTD", "r-7", 99));
     EXPECT_TRUE(isDuplicate("Parts Ltd", "", 10.009));
     EXPECT_FALSE(isDuplicate("Parts Ltd", "", 10.011));
     EXPECT_FALSE(isDuplicate("", "R-7", 10));
-    EXPECT_EQ(store->duplicateOf(first), nullptr);
+    EXPECT_THAT(store->duplicateOf(first), IsEmpty());
 }
 
 TEST_F(StoreStock, GoodsAreBookedByTheirDeliveryOrTheirInvoice) {
@@ -353,7 +354,8 @@ TEST_F(StoreStock, GoodsAreBookedByTheirDeliveryOrTheirInvoice) {
     Purchase sum;  // somebody only types what was paid
     sum.supplier = "parts ltd";
     sum.lines = {{.description = "Parts", .qty = 1, .unitPrice = 24}};
-    EXPECT_FALSE(store->duplicateOf(invoice) || store->duplicateOf(sum));
+    const auto areKnown = [&] { return !store->duplicateOf(invoice).isEmpty() && !store->duplicateOf(sum).isEmpty(); };
+    EXPECT_FALSE(areKnown());
     EXPECT_EQ(store->boughtAlready(order.id, all), nullptr);
 
     store->savePurchase(invoice);
@@ -364,18 +366,18 @@ TEST_F(StoreStock, GoodsAreBookedByTheirDeliveryOrTheirInvoice) {
     const Purchase delivery = *store->receiveOrder(order.id, all, {});
     passTime(days(5));
     invoice.date = sum.date = DateTime::now();
-    EXPECT_TRUE(store->duplicateOf(invoice) && store->duplicateOf(sum));
-    EXPECT_FALSE(store->duplicateOf(delivery));
+    EXPECT_TRUE(areKnown());
+    EXPECT_THAT(store->duplicateOf(delivery), IsEmpty());
     PurchaseOrder next = order;
     next.id = newId();
     next.lines[0].received = 0;
     store->saveOrder(next);
     passTime(days(5));
     EXPECT_FALSE(store->boughtAlready(next.id, all)) << "another delivery of the same";
-    EXPECT_FALSE(store->duplicateOf(*store->receiveOrder(next.id, all, "R-78")));
+    EXPECT_THAT(store->duplicateOf(*store->receiveOrder(next.id, all, "R-78")), IsEmpty());
     passTime(days(40));
     invoice.date = DateTime::now();
-    EXPECT_FALSE(store->duplicateOf(invoice));
+    EXPECT_THAT(store->duplicateOf(invoice), IsEmpty());
 }
 
 TEST_F(StoreStock, AnInvoiceIsForAllThatCameOfTheOrder) {
@@ -398,8 +400,57 @@ TEST_F(StoreStock, AnInvoiceIsForAllThatCameOfTheOrder) {
         Purchase invoice = purchase(qty);
         if (qty == 0) invoice.lines = {{.description = what, .qty = 1}};
         invoice.lines[0].unitPrice = price;
-        EXPECT_EQ(store->duplicateOf(invoice) != nullptr, isKnown) << what;
+        EXPECT_EQ(!store->duplicateOf(invoice).isEmpty(), isKnown) << what;
     }
+}
+
+TEST_F(StoreStock, AnInvoiceIsForTheDeliveriesThatItPays) {
+    const auto deliver = [&](double price) {
+        passTime(days(3));
+        PurchaseOrder order = store->newOrder("Parts Ltd");
+        order.lines = {{.description = "Parts", .unitCost = price}};
+        store->saveOrder(order);
+        return store->receiveOrder(order.id, {{0, 1}}, {})->id;
+    };
+    const auto invoice = [&](double price) {
+        Purchase invoice = purchase(1);
+        invoice.lines = {{.description = "Invoice", .qty = 1, .unitPrice = price}};
+        return invoice;
+    };
+    const auto paidBy = [&](double price) {
+        QStringList ids;
+        for (const Purchase* delivery : store->duplicateOf(invoice(price))) ids << delivery->id;
+        return ids;
+    };
+    const QString a = deliver(100), b = deliver(240), c = deliver(60);
+    EXPECT_EQ(paidBy(400), (QStringList{a, b, c}));
+    EXPECT_EQ(paidBy(412), (QStringList{a, b, c})) << "with shipping";
+    EXPECT_EQ(paidBy(340), (QStringList{a, b}));
+    EXPECT_EQ(paidBy(105), QStringList{a}) << "the nearest";
+    EXPECT_EQ(paidBy(180), QStringList());
+
+    store->savePurchase(invoice(180));
+    passTime(days(1));
+    EXPECT_EQ(paidBy(105), QStringList()) << "something else";
+    EXPECT_EQ(paidBy(300), (QStringList{b, c}));
+    const QString d = deliver(80);
+    EXPECT_EQ(paidBy(89), QStringList{d});
+}
+
+TEST_F(StoreStock, OneReceiptWithoutTaxIsAnException) {
+    store->updateSettings([](AppSettings& settings) { settings.taxRate = 25; });
+    const auto rateAfter = [&](double rate) {
+        passTime(days(1));
+        Purchase bought = purchase(1);
+        bought.taxRate = rate;
+        store->savePurchase(bought);
+        return store->usualTaxRate(" parts ltd");
+    };
+    EXPECT_EQ(rateAfter(25), 25);
+    EXPECT_EQ(rateAfter(0), 25);
+    EXPECT_EQ(rateAfter(0), 0) << "it charges none";
+    EXPECT_EQ(rateAfter(25), 25);
+    EXPECT_EQ(store->usualTaxRate("Parts Ltd Direct"), 25);
 }
 
 TEST_F(StoreStock, UsedDevicesAreBoughtAndSoldOnce) {

@@ -21,9 +21,16 @@ namespace {
 
 const QString errorKey = QStringLiteral("error");
 
-/// What a purchase is told apart by.
-TextValues known(const Purchase& purchase) {
-    return {{"supplier", purchase.supplier}, {"date", fmtDate(purchase.date)}, {"amount", fmtMoney(purchase.local().gross)}};
+/// What purchases are told apart by.
+TextValues known(const QList<const Purchase*>& purchases) {
+    QStringList days;
+    double gross = 0;
+    for (const Purchase* purchase : purchases) {
+        days << fmtDate(purchase->date);
+        gross += purchase->local().gross;
+    }
+    days.removeDuplicates();
+    return {{"supplier", purchases.first()->supplier}, {"date", days.join(", ")}, {"amount", fmtMoney(gross)}};
 }
 
 /// Only parts go into stock; another article is known by its name.
@@ -63,11 +70,10 @@ PurchaseDialog::PurchaseDialog(const Purchase* existing, bool scan) : m_form(exi
     if (scan) QTimer::singleShot(0, this, [this] { attach(true); });
 }
 
-/// Whoever charged no tax the last time seldom does now. What somebody typed or a receipt said stays.
+/// Some suppliers charge no tax. What somebody typed or a receipt said stays.
 void PurchaseDialog::proposeTax() {
-    const QString supplier = m_form.texts[&Purchase::supplier].trimmed();
-    if (!m_form.isNew || m_form.taxRate.text() != m_proposedTax || !m_suppliers.contains(supplier, Qt::CaseInsensitive)) return;
-    m_proposedTax = fmtNum(store().usualTaxRate(supplier));
+    if (!m_form.isNew || m_form.taxRate.text() != m_proposedTax) return;
+    m_proposedTax = fmtNum(store().usualTaxRate(m_form.texts[&Purchase::supplier].trimmed()));
     m_form.taxRate.setText(m_proposedTax);
 }
 
@@ -218,11 +224,11 @@ View PurchaseDialog::methods() {
 }
 
 View PurchaseDialog::duplicateWarning() {
-    const Purchase* other = store().duplicateOf(m_form.entered());
-    if (!other) return {};
+    const QList<const Purchase*> others = store().duplicateOf(m_form.entered());
+    if (others.isEmpty()) return {};
     return Row{
         {Icon{"content_copy", 18, color::warn},
-         Text{tr("Possible duplicate: {supplier} on {date}, {amount}.", known(*other)), type::small, color::warn}.expand()},
+         Text{tr("Possible duplicate: {supplier} on {date}, {amount}.", known(others)), type::small, color::warn}.expand()},
         10};
 }
 
@@ -302,11 +308,11 @@ bool PurchaseDialog::changedElsewhere() {
 
 /// Asks when the receipt seems to be entered already.
 Task<bool> PurchaseDialog::mayBeSecond(Purchase purchase) {
-    const Purchase* other = store().duplicateOf(purchase);
-    if (!other) co_return true;
+    const QList<const Purchase*> others = store().duplicateOf(purchase);
+    if (others.isEmpty()) co_return true;
     co_return co_await confirm(
         this, {.title = tr("Already entered?"),
-               .message = tr("This looks like the receipt from {supplier} on {date} ({amount}). Save it anyway?", known(*other)),
+               .message = tr("This looks like the receipt from {supplier} on {date} ({amount}). Save it anyway?", known(others)),
                .confirmLabel = tr("Save anyway")});
 }
 

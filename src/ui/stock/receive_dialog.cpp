@@ -1,4 +1,5 @@
 #include "models/format.h"
+#include "models/regions.h"
 #include "ui/shared/common.h"
 #include "ui/shared/item_search.h"
 #include "ui/shared/shop.h"
@@ -27,6 +28,7 @@ protected:
 private:
     void show(const QList<OrderLine>& lines);
     View row(int line);
+    View price(const std::map<int, int>& arrived) const;
     View alreadyBooked(const std::map<int, int>& arrived) const;
     std::map<int, int> units() const;
     bool goTo(const PriceItem& item);
@@ -66,9 +68,9 @@ View ReceiveDialog::build() {
                      [] {
                          return Callout{"warning", ::tr("Only what was ordered is booked here. Add the rest as a purchase.")};
                      }),
-                alreadyBooked(arrived), Field{&m_reference, tr("Supplier invoice or delivery note no. (optional)")}},
+                when(isAny, [&] { return price(arrived); }), alreadyBooked(arrived), Field{&m_reference, tr("Supplier invoice or delivery note no. (optional)")}},
                14},
-        {TextButton{tr("Cancel"), [this] { close(); }},
+        {TextButton{tr("Cancel"), [this] { Navigator::of(this).back(); }},
          Button{.label = tr("Book delivery"), .onClick = isAny ? Action([this] { book(); }) : Action(), .onlyItself = true}}};
 }
 
@@ -88,6 +90,15 @@ View ReceiveDialog::row(int line) {
     };
     const View article = Column{{Text{.text = ordered.description, .maxLines = 2}, when(isOutside, outside)}, 2};
     return Row{{View(article).expand(), View(count).width(110)}, 12}.key(QString::number(line));
+}
+
+/// As it will be booked.
+View ReceiveDialog::price(const std::map<int, int>& arrived) const {
+    const PurchaseOrder* order = store().orders().find(m_orderId);
+    double net = 0;
+    for (const auto& [line, count] : arrived) net += count * m_lines[line].unitCost;
+    if (!order || !hasVat(store().settings().countryCode)) return dim(fmtMoney(net));
+    return dim(fmtMoney(net) + " + " + fmtTax(store().usualTaxRate(order->supplier)));
 }
 
 /// Somebody may have entered the supplier's invoice before anybody booked the delivery.
