@@ -33,6 +33,9 @@ QByteArray allowedSettings(const AppSettings& now, const QByteArray& merged, con
     std::apply([&](auto... field) { ((settings.*field = wanted.*field), ...); }, kForEveryone);
     settings.staff = now.staff;
     settings.staffLock = now.staffLock && wanted.staffLock;  // whoever has the recovery code turns it off
+    for (const QString& name : now.staff.keys())             // and may have forgotten their PIN
+        if (!settings.staffLock && wanted.staff.value(name).pinHash.isEmpty())
+            settings.staff[name].pinHash = settings.staff[name].salt = QString();
     settings.recoveryHash = now.recoveryHash;
     settings.recoverySalt = now.recoverySalt;
     if (profile) {

@@ -141,9 +141,13 @@ TEST_F(StayInStep, SettingsChangeByRightAndAPcKeepsItsOwn) {
     shop.settle();
     EXPECT_FALSE(main->profileOf("Kim")->owner);
     EXPECT_EQ(main->settings().recoveryHash, "");
-    member->updateSettings([](AppSettings& s) { s.staffLock = false; });  // by the recovery code
+    member->updateSettings([](AppSettings& s) {  // by the recovery code
+        s.staffLock = false;
+        s.staff["Owner"].pinHash.clear();
+    });
     shop.settle();
     EXPECT_FALSE(main->settings().staffLock);
+    EXPECT_EQ(main->profileOf("Owner")->pinHash, "") << "it was forgotten";
 }
 
 // Both worked on the member while it was alone.

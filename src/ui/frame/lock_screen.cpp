@@ -1,5 +1,7 @@
 #include "ui/frame/lock_screen.h"
 
+#include "ui/pages.h"
+
 namespace ui {
 
 namespace {
@@ -75,8 +77,24 @@ struct Key {
     UI_MODIFIERS
 };
 
+/// A PIN that was forgotten would lock the shop again. Who it was says the lock screen, if an owner was chosen there.
+void forgetOwnersPin(AppSettings& settings, const QString& chosen) {
+    const bool isKnown = settings.staff.value(chosen).isOwnerWithPin();
+    for (const QString& name : settings.staff.keys())
+        if (StaffProfile& profile = settings.staff[name]; profile.owner && (!isKnown || name == chosen))
+            profile.pinHash = profile.salt = QString();
+}
+
+void openTeamSettings() {
+    settingsRequest().set(SettingsTopic::team);
+    shellGoTo().set(Destination::settings);
+}
+
 /// Turns the lock off for whoever has the recovery code. A wrong one stays, to be corrected.
 class RecoveryDialog : public Screen {
+public:
+    explicit RecoveryDialog(QString person) : m_person(std::move(person)) {}
+
 protected:
     View build() override {
         const auto submit = [this] { unlock(); };
@@ -93,10 +111,18 @@ private:
             co_return m_code.setError(store().recoveryWait() > DateTime::Duration::zero() ? tooManyTries()
                                                                                           : tr("That code is not right."));
         store().log(tr("PIN lock turned off from the lock screen"));
-        store().updateSettings([](AppSettings& settings) { settings.staffLock = false; });
+        store().updateSettings([this](AppSettings& settings) {
+            settings.staffLock = false;
+            forgetOwnersPin(settings, m_person);
+        });
+        snack(this, {.text = tr("The PIN lock is off for everybody. Turn it on again with a new PIN."),
+                     .actionLabel = tr("Settings"),
+                     .action = openTeamSettings,
+                     .stays = true});
         close();
     }
 
+    const QString m_person;  // who is chosen on the lock screen
     TextValue m_code;
 };
 
@@ -233,7 +259,7 @@ Flow LockScreen::submit() {
 
 void LockScreen::forgotPin() {
     if (store().recoveryWait() > DateTime::Duration::zero()) return snack(this, tooManyTries());
-    guarded(this, [this] { return showDialog<RecoveryDialog>(this); });
+    guarded(this, [this] { return showDialog<RecoveryDialog>(this, m_person); });
 }
 
 }  // namespace ui

@@ -154,6 +154,8 @@ TEST_F(LockTest, theRecoveryCodeTurnsTheLockOff) {
     answer(code.toLower());
     EXPECT_TRUE(drive::waitUntil([&] { return !store->locked(); }));
     EXPECT_EQ(store->activity().last().text, "PIN lock turned off from the lock screen");
+    EXPECT_TRUE(drive::shows(screen, "The PIN lock is off for everybody. Turn it on again with a new PIN."));
+    EXPECT_TRUE(ownersWithPin().isEmpty()) << "the forgotten one would lock the shop again";
 }
 
 TEST_F(LockTest, aNewPinIsTypedTwice) {
