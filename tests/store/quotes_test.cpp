@@ -186,6 +186,10 @@ TEST_F(StoreQuotes, WhatIsChargedWithoutAskingIsNoQuoteInAnyLanguage) {
         store->declineQuote(id, true);
         EXPECT_EQ(job(id).lineItems.size(), 2);
         EXPECT_FALSE(job(id).hasQuote()) << language.code.toStdString();
+        LineItem repair = job(id).lineItems.last();
+        repair.description = "Battery replacement";
+        store->changeLine(id, job(id).lineItems.last(), repair);
+        EXPECT_TRUE(job(id).hasQuote()) << "a fee that is no more has a warranty and is offered";
     }
     L10n::use("en");
 }
