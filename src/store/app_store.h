@@ -745,6 +745,8 @@ private:
     quint64 m_revision = 0, m_savedRevision = 0;     ///< count the changes
     quint64 m_loadedRevision = 0;                    ///< what was here when the data last came from the disk
     quint64 m_workRevision = 0, m_keptRevision = 0;  ///< the last that is the user's work, and that is in a copy
+    QString m_heldSave;                              ///< what the next start goes on from if no save comes through
+    quint64 m_heldRevision = 0;
     int m_writes = 0;
     int m_loading = 0, m_loads = 0, m_replaced = 0;
     std::optional<FileStamp> m_file;  ///< the data file as we last read or wrote it

@@ -4,6 +4,7 @@
 #include <thread>
 
 #include "models/json_read.h"
+#include "store/folders.h"
 #include "util/files.h"
 #include "util/json.h"
 
@@ -105,6 +106,32 @@ LoadedData loadDataFile(const QString& path) {
     } catch (const FileError&) {
     }
     return loaded;
+}
+
+QString heldSaveOf(const QString& path, const QString& writeId) {
+    if (writeId.isEmpty()) return {};
+    return path + ".after-" + QString(writeId).replace(':', '-') + ".json";  // the ending lets it be restored
+}
+
+QString takeHeldSave(const QString& path, LoadedData& loaded) {
+    const QString held = heldSaveOf(path, loaded.stamp.writeId);
+    if (!loaded.data || held.isEmpty() || !QFile::exists(held)) return {};
+    try {
+        loaded.data = readShopData(patiently([&] { return readAll(held); }));
+        return held;
+    } catch (const std::exception& error) {
+        qWarning("store: %s: %s", qUtf8Printable(held), error.what());
+        return {};
+    }
+}
+
+void keepOtherHeldSaves(const QString& path, const QString& taken) {
+    const QFileInfo file(path);
+    for (const QFileInfo& held : file.dir().entryInfoList({file.fileName() + ".after-*"}, QDir::Files)) {
+        if (held.fileName() == QFileInfo(taken).fileName()) continue;
+        const QString time = held.lastModified().toString("yyyy-MM-dd_HHmmss");
+        QFile::rename(held.filePath(), QDir(backupsFolder()).filePath("tinkerloft-not-saved-" + time + ".json"));
+    }
 }
 
 QString setAside(const QString& path, const QString& why) {

@@ -34,6 +34,13 @@ struct LoadedData {
 };
 LoadedData loadDataFile(const QString& path);
 
+/// Where a save stays that another program keeps from replacing the data file, which has this id.
+QString heldSaveOf(const QString& path, const QString& writeId);
+/// Goes on from such a save, if there is one of this data file, and returns its path.
+QString takeHeldSave(const QString& path, LoadedData& loaded);
+/// What somebody else's work came before goes to the backups, of which the user is told.
+void keepOtherHeldSaves(const QString& path, const QString& taken);
+
 inline const QString kUnreadable = "unreadable", kLaterVersion = "later-version";
 /// Keeps a copy of a data file of which not all can be read, before anything replaces it, and returns its path.
 QString setAside(const QString& path, const QString& why = kUnreadable);

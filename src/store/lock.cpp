@@ -122,7 +122,7 @@ QCoro::Task<> AppStore::resume() {
 QCoro::Task<> AppStore::close() {
     const auto here = alive();
     co_await flush();
-    if (here && hasUnsaved()) {
+    if (here && hasUnsaved() && m_heldRevision < m_workRevision) {
         try {
             co_await keepUnsaved();
         } catch (const std::exception& error) {

@@ -31,8 +31,10 @@ struct AppStore::Save {
     enum { Failed, Written, HeldByOther, ChangedElsewhere, ReadableAgain } outcome = Failed;
     std::optional<LockHolder> other;
     QString error;
-    bool inUse = false;  ///< another program has the file open
-    QString copy;        ///< of the file that it replaces, if that holds more than was read
+    bool inUse = false;   ///< another program has the file open
+    QString copy;         ///< of the file that it replaces, if that holds more than was read
+    QString held;         ///< the last save that could not replace the file, until one does
+    bool isHeld = false;  ///< that is this one
 
     QPromise<void> done{};
 
@@ -50,7 +52,7 @@ struct AppStore::Save {
                 outcome = ChangedElsewhere;
                 if (!isKnown(stampOf(path), file, session)) return;
                 outcome = Failed;
-                next.commit();
+                replaceBy(next);
                 outcome = Written;
             });
             if (other) outcome = HeldByOther;
@@ -61,6 +63,7 @@ struct AppStore::Save {
             inUse = file && file->isInUse();
         }
         if (outcome != Written) return;
+        if (!held.isEmpty()) QFile::remove(std::exchange(held, {}));
         file = FileStamp{.exists = true, .writeId = data.writeId};
         mediaToDelete.removeIf([&](const QString& name) {
             QFile media(QDir(mediaDir).filePath(name));
@@ -68,6 +71,21 @@ struct AppStore::Save {
             media.setPermissions(QFile::ReadOwner | QFile::WriteOwner);  // Windows deletes none that is marked read-only
             return media.remove();
         });
+    }
+
+    /// Where another program doesn't let go of the file, the next start goes on from this save.
+    void replaceBy(FileReplacement& next) {
+        try {
+            next.commit();
+        } catch (const FileError&) {
+            const QString beside = file && !unreadable ? heldSaveOf(path, file->writeId) : QString();
+            try {
+                if (!beside.isEmpty()) next.commitAs(beside), held = beside, isHeld = true;
+            } catch (const FileError& error) {
+                qWarning("store: %s", error.what());
+            }
+            throw;
+        }
     }
 
     /// False when the file can be read after all.
@@ -208,7 +226,8 @@ void AppStore::startSave() {
                           .keepsLater = m_lacksLaterCopy,
                           .mediaToDelete = m_archiving.isFinished() ? std::exchange(m_mediaToDelete, {}) : QStringList(),
                           .file = m_file,
-                          .text = m_lastText});
+                          .text = m_lastText,
+                          .held = m_heldSave});
     m_save->done.start();
     m_files.start([this, save = m_save.get()] {
         save->run();
@@ -220,6 +239,8 @@ void AppStore::startSave() {
 void AppStore::finishSave() {
     const std::unique_ptr<Save> save = std::move(m_save);
     m_lastText = save->text;
+    m_heldSave = save->held;
+    if (save->isHeld) m_heldRevision = save->revision;
     m_mediaToDelete = save->mediaToDelete + m_mediaToDelete;
     m_media.follow(m_data, m_mediaToDelete);  // one may be named again meanwhile
     if (save->outcome == Save::Written) {
@@ -280,6 +301,7 @@ QCoro::Task<bool> AppStore::load() {
     ++m_loading;
     struct Loaded : LoadedData {
         NamedMedia media;
+        QString held;
         /// What the window would wait for later.
         void prepare() {
             QStringList none;
@@ -292,7 +314,9 @@ QCoro::Task<bool> AppStore::load() {
     // Behind a pointer, so that the worker never holds the last handle on a record.
     const auto read = [path = m_dataPath, lock = m_lock, session = m_session, write = m_writes + 1, isFirst = !m_file] {
         auto loaded = std::make_shared<Loaded>(loadDataFile(path));
+        loaded->held = takeHeldSave(path, *loaded);
         if (loaded->error.isEmpty()) lookWhoHolds(lock, *loaded, session, write, isFirst);
+        if (loaded->data && !loaded->other) keepOtherHeldSaves(path, loaded->held);
         if (loaded->data) loaded->prepare();
         return loaded;
     };
@@ -332,7 +356,8 @@ QCoro::Task<bool> AppStore::load() {
     m_media = std::move(loaded->media);
     m_media.follow(m_data, m_mediaToDelete);
     m_mediaToDelete.clear();
-    if (loaded->raisedNumbers) {
+    if (!loaded->other) m_heldSave = loaded->held;
+    if (loaded->raisedNumbers || !m_heldSave.isEmpty()) {
         ++m_revision;
         saveSoon();
     }

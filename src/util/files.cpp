@@ -138,9 +138,11 @@ void FileReplacement::finish() {
     m_file.close();
 }
 
-void FileReplacement::commit() {
+void FileReplacement::commit() { commitAs(m_path); }
+
+void FileReplacement::commitAs(const QString& path) {
     if (m_file.isOpen()) finish();
-    replaceFile(m_file.fileName(), m_path);
+    replaceFile(m_file.fileName(), path);
     m_committed = true;
 }
 

@@ -32,6 +32,7 @@ public:
     void write(QByteArrayView content);
     void finish();  ///< waits until the disk has it all; commit() is quick then
     void commit();
+    void commitAs(const QString& path);  ///< beside the file, which stays
 
 private:
     const QString m_path;

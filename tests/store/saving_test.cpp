@@ -1,6 +1,10 @@
+#include <gmock/gmock.h>
+
 #include <QTest>
 
 #include "store/backup_archive.h"
+#include "store/data_folder.h"
+#include "store/folders.h"
 #include "support/store_fixture.h"
 #include "util/files.h"
 
@@ -251,6 +255,42 @@ TEST_F(StoreSaving, KeepsWhatCannotBeSavedWhenItCloses) {
     const QStringList kept = store->takeKept();
     ASSERT_EQ(kept.size(), 1);
     EXPECT_EQ(readBackupData(kept[0]).settings.businessName, "second");
+}
+
+// Such as a virus scanner while Windows shuts down. Only there the open file is in the way.
+TEST_F(StoreSaving, TheNextStartGoesOnFromASaveThatAnotherProgramHeldUp) {
+    rename("first");
+    ASSERT_TRUE(await(store->flush()));
+    const QString before = store->writeId();
+    const QByteArray old = content(dataFile());
+    {
+        QFile scanned(dataFile());
+        ASSERT_TRUE(scanned.open(QIODevice::ReadOnly));
+        rename("last sale");
+        await(store->close());
+    }
+    EXPECT_THAT(store->takeKept(), testing::IsEmpty());
+    store = open();
+    EXPECT_EQ(store->settings().businessName, "last sale");
+    await(store->close());
+
+    // The same as on Windows, wherever this runs.
+    const QString held = heldSaveOf(dataFile(), before);
+    ASSERT_TRUE(QFile::rename(dataFile(), held));
+    replaceDataFile(old);
+    store = open();
+    EXPECT_EQ(store->settings().businessName, "last sale");
+    ASSERT_TRUE(await(store->flush()));
+    EXPECT_TRUE(content(dataFile()).contains("last sale"));
+    EXPECT_FALSE(QFile::exists(held));
+    await(store->close());
+
+    // Somebody worked with the data meanwhile.
+    writeFile(held, old);
+    store = open();
+    EXPECT_EQ(store->settings().businessName, "last sale");
+    EXPECT_FALSE(QFile::exists(held));
+    EXPECT_THAT(QDir(backupsFolder()).entryList({"tinkerloft-not-saved-*.json"}), testing::SizeIs(1));
 }
 
 TEST_F(StoreSaving, ForgetsWhatALoadMustNotKeep) {

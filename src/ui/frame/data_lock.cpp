@@ -26,7 +26,7 @@ QString lockMessage() {
 
 /// What could not be saved as the program ended, and nobody was there to be told.
 QStringList copiesAfter(const QString& read) {
-    QStringList files = QDir(backupsFolder()).entryList({"tinkerloft-not-saved-*.zip"}, QDir::Files, QDir::Name);
+    QStringList files = QDir(backupsFolder()).entryList({"tinkerloft-not-saved-*"}, QDir::Files, QDir::Name);
     files.removeIf([&](const QString& file) { return file <= read; });
     return files;
 }
