@@ -127,15 +127,15 @@ std::optional<DateTime> soldAt(const Job& job) {
     if (job.status == JobStatus::cancelled || job.lineItems.isEmpty() || !isBilled) return {};
     if (job.invoiceDate) return job.invoiceDate;
     if (job.status != JobStatus::collected) return {};
-    if (!job.pricedAt) return job.completedAt;
-    // It was handed over for nothing. What it costs since counts once it is paid, not in a month that was declared.
+    if (!job.awaitsBill()) return job.completedAt;
+    // What it costs since counts once it is paid, not in a month that was declared.
     return job.payments.isEmpty() ? std::nullopt : std::optional(std::max(*job.pricedAt, job.payments.last().at));
 }
 
 const QString& repairNameOf(const Job& job) {
     static const QString nameless;
     const bool hasTitle = std::ranges::any_of(job.repairTitle, [](QChar c) { return !c.isSpace(); });
-    if (hasTitle && !job.isRefused()) return job.repairTitle;
+    if (hasTitle && !job.isUnrepaired()) return job.repairTitle;
     const LineItem* named = nullptr;  // the first work, else the first part
     for (const LineItem& line : job.lineItems)
         if (!line.isReturnShipping() && (!named || (named->isPart && !line.isPart))) named = &line;

@@ -308,8 +308,7 @@ bool suits(MessageKind kind, const Job& job, const AppStore& store) {
             return isOnTheGo(job) && job.promisedAt;
         case MessageKind::review:
             // Not of who had their money back, nor of a repair that was called off for a fee.
-            return job.status == JobStatus::collected && !job.isRefused() && !job.isWrittenOff() && !isUnderWay(job) &&
-                   (job.hasQuote() || job.lineItems.isEmpty());
+            return job.status == JobStatus::collected && !job.isUnrepaired() && !job.isWrittenOff() && !isUnderWay(job);
         case MessageKind::custom:
             break;
     }
@@ -317,10 +316,10 @@ bool suits(MessageKind kind, const Job& job, const AppStore& store) {
 }
 
 bool isRepaired(const Job& job) {
-    if (job.isRefused()) return false;
+    if (job.isUnrepaired()) return false;
     if (!job.steps.isEmpty() && std::ranges::all_of(job.steps, &RepairStep::done)) return true;
     const bool wasOffered = job.quoteSentAt || job.approvedTotal;
-    if (!job.lineItems.isEmpty()) return job.hasQuote() && (job.isAgreed() || !wasOffered);
+    if (job.hasQuote()) return job.isAgreed() || !wasOffered;
     // Some shops note no lines. What was offered and went from the job, or was only looked at, is still broken.
     return !wasOffered && (job.approved || job.findings.trimmed().isEmpty());
 }

@@ -7,6 +7,7 @@
 #include "models/format.h"
 #include "models/money.h"
 #include "models/record_lists.h"
+#include "util/joined.h"
 
 namespace {
 
@@ -23,6 +24,8 @@ QString needDetail(const TodayJobs& jobs, NeedKind kind, const Job& job) {
         case NeedKind::quoteExpired:
             return tr("Quote expired {date}", {{"date", fmtDate(*job.quoteValidUntil(settings))}});
         case NeedKind::owedBack:
+            if (job.isPaidAfterAll(settings))
+                return joined({tr("{amount} paid", {{"amount", fmtMoney(job.netPaid())}}), label(PayState::none)});
             return tr("{amount} to give back", {{"amount", fmtMoney(jobs.store.owedBack(job))}});
         case NeedKind::unpaid:
             return tr("{amount} overdue", {{"amount", fmtMoney(jobs.store.invoiceBalance(job))}});

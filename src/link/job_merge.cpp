@@ -6,6 +6,7 @@
 #include "l10n/l10n.h"
 #include "models/format.h"
 #include "models/json_read.h"
+#include "models/money.h"
 #include "util/json.h"
 #include "util/json_writer.h"
 
@@ -89,6 +90,16 @@ void JobMerge::settle(json::object& merged) const {
     keepInvoice(merged);
     if (m_billed) noteWishes(merged);
     keepPapers(merged);
+    notePrice(merged);
+}
+
+/// One side handed it over for nothing, and the other gave it a price: nobody has paid that.
+void JobMerge::notePrice(json::object& merged) const {
+    Job job = Job::fromJson(merged);
+    const auto wasFree = [](const Side& side) { return side.job.isUnbilled() && !isOwed(side.job.lineSum()); };
+    if (job.pricedAt || !job.isUnbilled() || !isOwed(job.lineSum()) || !(wasFree(m_theirs) || wasFree(m_main))) return;
+    job.pricedAt = std::max(m_theirs.version.at, m_main.version.at);
+    merged["pricedAt"] = jsonOf(job).as_object().at("pricedAt");
 }
 
 /// What one side signed, sent or gave out goes on saying what stood there.

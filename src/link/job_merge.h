@@ -29,6 +29,7 @@ private:
     void keepInvoice(boost::json::object& merged) const;
     void noteWishes(boost::json::object& merged) const;
     void keepPapers(boost::json::object& merged) const;
+    void notePrice(boost::json::object& merged) const;
     QStringList wishes() const;
 
     std::optional<Job> m_before;

@@ -35,6 +35,12 @@ const std::pair<const char*, QStringList> kNames[] = {
     {"Agreed fee",
      {"Aftalt gebyr", "Vereinbarte Gebühr", "Tarifa acordada", "Frais convenus", "Costo concordato", "Avtalt gebyr",
       "Afgesproken kosten", "Uzgodniona opłata", "Taxă convenită", "Överenskommen avgift"}},
+    {"Goodwill",
+     {"Kulance", "Kulanz", "Atención comercial", "Geste commercial", "Abbuono", "Coulance", "Rabat uznaniowy", "Gest comercial"}},
+    {"Repair not done",
+     {"Reparation ikke udført", "Reparatur nicht ausgeführt", "Reparación no realizada", "Réparation non effectuée",
+      "Riparazione non eseguita", "Reparasjon ikke utført", "Reparatie niet uitgevoerd", "Naprawa niewykonana",
+      "Reparație neefectuată", "Reparation inte utförd"}},
 };
 
 }  // namespace

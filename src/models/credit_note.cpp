@@ -1,5 +1,8 @@
 #include "models/credit_note.h"
 
+#include <algorithm>
+
+#include "models/built_in_names.h"
 #include "models/record_codec.h"
 #include "models/settings.h"
 
@@ -39,11 +42,21 @@ struct Codec<CreditedInvoice> {
         field("pricesIncludeTax", &CreditedInvoice::pricesIncludeTax, OmitDefault),
         field("combinedInvoiceId", &CreditedInvoice::combinedInvoiceId, OmitDefault),
         field("correctedAt", &CreditedInvoice::correctedAt, OmitDefault),
-        field("shopCorrectedAt", &CreditedInvoice::shopCorrectedAt, OmitDefault));
+        field("shopCorrectedAt", &CreditedInvoice::shopCorrectedAt, OmitDefault),
+        field("doneAt", &CreditedInvoice::doneAt, OmitDefault));
 };
 TL_CODEC(CreditedInvoice)
 
 double CreditNote::total(const AppSettings& settings) const { return totals().rounded(settings.currencyDecimals).gross; }
+
+bool CreditNote::isGoodwill() const { return builtInName(reason) == u"Goodwill"; }
+
+bool CreditNote::isNotDone() const { return builtInName(reason) == u"Repair not done"; }
+
+bool CreditNote::takesBack() const {
+    const auto isOfDocument = [](const CreditLine& line) { return line.source.has_value(); };
+    return isNotDone() || (!isGoodwill() && std::ranges::any_of(lines, isOfDocument));
+}
 
 double CreditNote::creditedQty(int line, bool onlyRestocked) const {
     double qty = 0;

@@ -61,6 +61,11 @@ struct CreditNote {
     double creditedQty(int line, bool onlyRestocked) const;
     double moneyBack() const { return refundAmount + movedToCredit; }  ///< what the customer got
 
+    // What its reason means for a repair.
+    bool isGoodwill() const;  ///< the customer keeps it, for nothing
+    bool isNotDone() const;
+    bool takesBack() const;  ///< what was repaired, not only money for it
+
     TL_RECORD(CreditNote);
 };
 
@@ -75,6 +80,7 @@ struct CreditedInvoice {
     bool pricesIncludeTax = true;
     QString combinedInvoiceId;
     std::optional<DateTime> correctedAt, shopCorrectedAt;  ///< as those of Job
+    std::optional<DateTime> doneAt;                        ///< the work; the job may be done anew
 
     TL_RECORD(CreditedInvoice);
 };

@@ -22,7 +22,8 @@ TL_ENUM(UnlockKind, {{L("notAsked")}, {L("none")}, {L("code")}, {L("pattern")}})
 TL_ENUM(PayState, {{L("none"), TL_TEXT("Not invoiced")},
                    {L("unpaid"), TL_TEXT("Unpaid")},
                    {L("partial"), TL_TEXT("Part paid")},
-                   {L("paid"), TL_TEXT("Paid")}})
+                   {L("paid"), TL_TEXT("Paid")},
+                   {L("deposit"), TL_TEXT("Deposit")}})
 TL_ENUM(CheckStatus, {{L("pass"), TL_TEXT("Pass")},
                       {L("warn"), TL_TEXT("Attention")},
                       {L("fail"), TL_TEXT("Fail")},

@@ -10,7 +10,7 @@
 
 enum class JobStatus { intake, diagnosing, awaitingApproval, repairing, testing, ready, collected, cancelled };
 enum class UnlockKind { notAsked, none, code, pattern };
-enum class PayState { none, unpaid, partial, paid };
+enum class PayState { none, unpaid, partial, paid, deposit };
 enum class CheckStatus { pass, warn, fail, notTested, info };
 enum class ReadingKind { diode, voltage, resistance, capacitance, acVoltage };
 enum class BoardSide { top, bottom, both };

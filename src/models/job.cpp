@@ -14,23 +14,26 @@ double owed(const Job& job, const AppSettings& settings) {
     return isCalledOff || job.isWrittenOff() ? 0 : job.total(settings) - job.creditedOnCurrentInvoice(settings);
 }
 
+/// What the repair costs isn't known yet: what is paid already is a deposit.
+bool awaitsPrice(const Job& job) { return job.status < JobStatus::ready && !job.hasQuote(); }
+
 /// What is charged without a repair, too, is no part of a quote.
 bool isQuoted(const LineItem& line) { return !line.isReturnShipping() && !line.isDiagnosisFee(); }
 
-/// As under warranty.
-bool isRepairedForNothing(const Job& job) {
-    return job.hasQuote() &&
-           std::ranges::none_of(job.lineItems, [](const LineItem& line) { return isQuoted(line) && line.unitPrice != 0; });
-}
-
-/// The last invoice was paid back without anything of it being taken back: what was repaired is.
-bool isGoodwill(const Job& job) {
-    const QString& invoice = job.creditedInvoices.last().number;
-    return std::ranges::none_of(job.creditNotes, [&](const CreditNote& note) {
-        return note.originalNumber == invoice &&
-               std::ranges::any_of(note.lines, [](const CreditLine& line) { return line.source.has_value(); });
+/// Of the credit notes that took the last invoice back.
+bool anyOfLast(const Job& job, bool (CreditNote::*is)() const) {
+    return !job.creditedInvoices.isEmpty() && std::ranges::any_of(job.creditNotes, [&](const CreditNote& note) {
+        return note.originalNumber == job.creditedInvoices.last().number && (note.*is)();
     });
 }
+
+/// A repair that costs something, as one does that is done after all.
+bool hasPricedRepair(const Job& job) {
+    return std::ranges::any_of(job.lineItems, [](const LineItem& line) { return isQuoted(line) && line.unitPrice != 0; });
+}
+
+/// As under warranty.
+bool isRepairedForNothing(const Job& job) { return job.hasQuote() && !hasPricedRepair(job); }
 
 bool isSamePrice(const Job& a, const Job& b) {
     const auto isSame = [](const LineItem& x, const LineItem& y) {
@@ -111,7 +114,7 @@ double Job::balance(const AppSettings& settings) const {
 
 double Job::owedBack(const AppSettings& settings) const {
     if (status == JobStatus::cancelled) return returnable(settings);
-    if (status < JobStatus::ready && !hasQuote()) return 0;  // a deposit: what the repair costs isn't known yet
+    if (awaitsPrice(*this)) return 0;
     return std::clamp(-balance(settings), 0.0, std::max(0.0, netPaid()));
 }
 
@@ -123,6 +126,7 @@ double Job::returnable(const AppSettings& settings) const {
 PayState Job::payState(const AppSettings& settings) const {
     const bool owes = isOwed(owed(*this, settings)), hasPaid = isOwed(netPaid());
     if (invoiceNumber.isEmpty() && (!hasPaid || status == JobStatus::cancelled)) return PayState::none;
+    if (awaitsPrice(*this) && isOwed(-balance(settings))) return PayState::deposit;
     if (!isOwed(balance(settings)) && (owes || hasPaid)) return PayState::paid;
     if (hasPaid) return PayState::partial;
     return owes ? PayState::unpaid : PayState::paid;
@@ -130,6 +134,12 @@ PayState Job::payState(const AppSettings& settings) const {
 
 bool Job::isWrittenOff() const {
     return status == JobStatus::collected && invoiceNumber.isEmpty() && !creditedInvoices.isEmpty();
+}
+
+bool Job::isUnbilled() const { return status == JobStatus::collected && invoiceNumber.isEmpty() && creditedInvoices.isEmpty(); }
+
+bool Job::isPaidAfterAll(const AppSettings& settings) const {
+    return isWrittenOff() && isOwed(netPaid()) && isOwed(total(settings));
 }
 
 bool Job::hasQuote() const { return std::ranges::any_of(lineItems, isQuoted); }
@@ -175,12 +185,16 @@ bool Job::isRefused() const { return status >= JobStatus::ready && !approved && 
 
 bool Job::canQuoteAgain() const { return isOpen(status) && !linesFrozen() && !declinedLines.isEmpty() && !hasQuote(); }
 
-int Job::warrantyGiven() const {
+bool Job::isUnrepaired() const {
     // Return shipping alone is charged for what was repaired for nothing, too.
-    const bool wentBackUnrepaired =
-        status >= JobStatus::ready && !hasQuote() && std::ranges::any_of(lineItems, &LineItem::isDiagnosisFee);
-    const bool isTakenBack = isWrittenOff() && !isGoodwill(*this);
-    return isRefused() || wentBackUnrepaired || isTakenBack || status == JobStatus::cancelled ? 0 : warrantyDays;
+    const bool isOnlyFee = !hasQuote() && std::ranges::any_of(lineItems, &LineItem::isDiagnosisFee);
+    return isRefused() || isOnlyFee || (anyOfLast(*this, &CreditNote::isNotDone) && !hasPricedRepair(*this));
+}
+
+int Job::warrantyGiven() const {
+    const bool wentBackUnrepaired = status >= JobStatus::ready && isUnrepaired();
+    const bool isTakenBack = isWrittenOff() && anyOfLast(*this, &CreditNote::takesBack);
+    return wentBackUnrepaired || isTakenBack || status == JobStatus::cancelled ? 0 : warrantyDays;
 }
 
 std::optional<DateTime> Job::dueDate() const {
@@ -219,6 +233,7 @@ Job Job::asBilledOn(const CreditedInvoice& invoice, const AppSettings& settings)
     billed.combinedInvoiceId = invoice.combinedInvoiceId;
     billed.correctedAt = invoice.correctedAt;
     billed.shopCorrectedAt = invoice.shopCorrectedAt;
+    if (invoice.doneAt) billed.readyAt = invoice.doneAt;
     billed.lineItems = invoice.lines;
     billed.taxRate = invoice.taxRate;
     billed.pricesIncludeTax = invoice.pricesIncludeTax;

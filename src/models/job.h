@@ -126,6 +126,10 @@ struct Job {
 
     /// Handed over, and its invoice was credited in full since: nothing is owed for it unless it is billed again.
     bool isWrittenOff() const;
+    bool isPaidAfterAll(const AppSettings& settings) const;  ///< since then, as a debt that was given up
+    bool isUnbilled() const;  ///< handed over without ever being billed, as it was free or paid on the spot
+    /// Handed over for nothing, it has had a price since: it isn't paid on the spot, but billed when somebody pays.
+    bool awaitsBill() const { return pricedAt && invoiceNumber.isEmpty(); }
 
     // The quote.
     bool hasQuote() const;          ///< lines that the customer is asked about
@@ -140,6 +144,7 @@ struct Job {
     double quotedTotal(const AppSettings& settings) const;  ///< of the quote that was sent; else what it comes to now
     Job quotedNow(const AppSettings& settings) const;       ///< as a quote of this moment has it
     bool isRefused() const;                                 ///< and so the device goes back without a repair
+    bool isUnrepaired() const;                              ///< for that, as only a fee is charged, or it wasn't done
     bool canQuoteAgain() const;                             ///< what was declined, as nothing took its place
     int warrantyGiven() const;                              ///< in days; none where nothing was repaired
 
@@ -170,6 +175,7 @@ struct Job {
     InvoiceCorrection correctionOf(const QString& invoice) const;  ///< by its number
     QStringList numbers() const;                                   ///< its own, and those of its invoices and credit notes
     const Payment* payment(const QString& paymentId) const;        ///< nullptr: none
+    const Payment* returnOf(const Payment& payment) const { return this->payment(payment.idOfReturn()); }
     bool hasUnlockSecret() const { return !unlockCode.isEmpty() || !unlockPattern.isEmpty(); }
     QStringList mediaFiles() const;
 

@@ -36,6 +36,9 @@ struct Payment {
     std::optional<double> points = 0;  ///< loyalty points that it earned; none only in files of earlier versions
     std::optional<DateTime> bookedAt;  ///< when it was given the date of another day
 
+    /// Of the entry that takes it back, where its own day was counted.
+    QString idOfReturn() const { return id + QStringLiteral("-back"); }
+
     TL_RECORD(Payment);
 };
 

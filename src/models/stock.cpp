@@ -29,7 +29,8 @@ struct Codec<Purchase> {
                    field("lines", &Purchase::lines), field("currency", &Purchase::currency), field("rate", &Purchase::rate),
                    field("taxRate", &Purchase::taxRate), field("amountsIncludeTax", &Purchase::amountsIncludeTax),
                    field("method", &Purchase::method, BuiltInName), field("photo", &Purchase::photo, NullEmpty | Media),
-                   field("notes", &Purchase::notes), field("by", &Purchase::by), field("createdAt", &Purchase::createdAt));
+                   field("notes", &Purchase::notes), field("by", &Purchase::by), field("createdAt", &Purchase::createdAt),
+                   field("paidAt", &Purchase::paidAt, OmitDefault));
 };
 TL_CODEC(Purchase)
 

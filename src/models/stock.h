@@ -49,7 +49,9 @@ struct Purchase {
     QString notes;
     QString by;
     DateTime createdAt = DateTime::now();
+    std::optional<DateTime> paidAt;  ///< when the cash left the drawer, if not on its date
 
+    DateTime paidOn() const { return paidAt.value_or(date); }
     double lineSum() const { return lineSumOf(lines); }
     Totals totals() const { return Totals::of(amountsIncludeTax, lineSum(), taxRate); }
     double inShopCurrency(double amount) const { return amount * (rate > 0 ? rate : 1); }

@@ -85,8 +85,8 @@ Block paymentsReceived(const QList<Payment>& payments, const QList<CreditNote>& 
     Blocks rows;
     for (const Payment& payment : payments) {
         const QString method = payment.method.isEmpty() ? QString() : settings.methodName(payment.method);
-        rows << movedRows(joined({fmtDate(payment.at), method, shownNote(payment, settings)}, "  ·  "), payment.amount,
-                          payment.rounding, settings);
+        rows << movedRows(joined({fmtDate(payment.at), method, inOwnWords(shownNote(payment, settings))}, "  ·  "),
+                          payment.amount, payment.rounding, settings);
     }
     for (const CreditNote& note : earlier)
         rows << moneyBackRows(note, fmtDate(note.date) + "  ·  " + note.number + "  ·  ", -1, settings);
@@ -178,8 +178,7 @@ Block invoiceEnd(const WaysToPay& ways, const Block& terms, const Block& signatu
 /// it is done.
 QString workDone(const BilledJob& billed) { return billed.done ? fmtDate(*billed.done) : QString(); }
 
-/// What was repaired; nothing where only a fee is charged.
-QString repairOf(const Job& job) { return job.isRefused() || !job.hasQuote() ? QString() : repairTitleOf(job); }
+QString repairOf(const Job& job) { return job.isUnrepaired() ? QString() : repairTitleOf(job); }
 
 // ---- what both have in common ----------------------------------------------------------------
 
@@ -241,8 +240,7 @@ Document drawn(const DocumentShop& shop, const Customer* customer, const Invoice
     const Blocks facts{
         kv(tr("Invoice no."), number), kv(tr("Invoice date"), fmtDate(invoice.date)), kv(tr("Due date"), fmtDate(invoice.due)),
         when(invoice.corrected.has_value(), kv(tr("Corrected"), fmtDate(invoice.corrected.value_or(invoice.date))))};
-    const bool isRepaired = std::ranges::any_of(
-        invoice.jobs, [](const BilledJob& billed) { return !billed.job.isRefused() && billed.job.hasQuote(); });
+    const bool isRepaired = !std::ranges::all_of(invoice.jobs, [](const BilledJob& billed) { return billed.job.isUnrepaired(); });
     const Block credits = credited(gathered(invoice.jobs, &BilledJob::credits, &CreditNote::date), settings);
     const bool asksForMoney = !withdrawn && !invoice.isPaid && !isDraft;
     const WaysToPay ways = asksForMoney ? waysToPay(settings, number, invoice.balance) : WaysToPay();

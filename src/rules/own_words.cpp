@@ -11,6 +11,7 @@ QStringList allWritten() {
     QStringList all{"Return shipping",  "Diagnosis fee",  "Agreed fee", "Call-out fee",       "Travel ({distance} {unit})",
                     "Credited earlier", "Rounding",       "Goodwill",   "Goodwill: {reason}", "Wrong price",
                     "Part returned",    "Repair not done"};
+    all << "Booked wrongly on {date}";
     for (const RepairTemplate& repair : repairTemplates()) all << repair.name << repair.steps;
     return all;
 }

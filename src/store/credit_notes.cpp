@@ -91,8 +91,37 @@ void numberCredit(AppStore& store, CreditNote& note) {
     note.storno = store.settings().creditNotesInInvoiceSeries();
 }
 
-/// Takes a job's invoice back after the note that credited the last of it. Parts that went
-/// back into stock leave the job; what else was credited can be billed anew.
+/// What stays on a job of which `last` credited the rest: what can be billed anew, as it was agreed by then. Parts that nobody
+/// pays for any more stay, too, for nothing: they aren't back in stock.
+QList<LineItem> linesLeft(const Job& job, const CreditNote& last) {
+    QList<LineItem> lines;
+    const auto add = [&](LineItem line, double qty, double price) {
+        if (std::abs(qty) <= QtyTolerance && line.qty != 0) return;
+        line.qty = qty;
+        line.unitPrice = price;
+        lines << line;
+    };
+    for (int i = 0; i < job.lineItems.size(); ++i) {
+        const LineItem& line = job.lineItems[i];
+        const double credited = last.creditedQty(i, false) - last.creditedQty(i, true);
+        const double billable = last.isNotDone() ? 0 : job.creditableQty(i) + credited;
+        if (!last.isNotDone()) add(line, billable, last.isGoodwill() ? 0 : line.unitPrice);
+        if (line.isPart && !line.itemId.isEmpty() && line.qty != 0) add(line, job.qtyOut(i) - billable, 0);
+    }
+    double worth = lineSumOf(lines);
+    for (const CreditNote& note : job.creditNotes) {
+        if (note.originalNumber != job.invoiceNumber || note.id == last.id) continue;
+        for (const CreditLine& less : note.lines) {
+            const double price = std::min(less.qty * less.unitPrice, worth);
+            if (less.source || !isOwed(price)) continue;
+            lines << LineItem{.description = less.description, .qty = 1, .unitPrice = -price, .isPart = false};
+            worth -= price;
+        }
+    }
+    return lines;
+}
+
+/// Takes a job's invoice back after the note that credited the last of it.
 void withdrawInvoice(Job& job, const CreditNote& last) {
     job.creditedInvoices << CreditedInvoice{.number = job.invoiceNumber,
                                             .date = job.invoiceDate.value_or(last.date),
@@ -103,13 +132,10 @@ void withdrawInvoice(Job& job, const CreditNote& last) {
                                             .pricesIncludeTax = last.pricesIncludeTax,
                                             .combinedInvoiceId = job.combinedInvoiceId,
                                             .correctedAt = job.correctedAt,
-                                            .shopCorrectedAt = job.shopCorrectedAt};
+                                            .shopCorrectedAt = job.shopCorrectedAt,
+                                            .doneAt = job.readyAt ? job.readyAt : job.completedAt};
 
-    for (int i = int(job.lineItems.size()) - 1; i >= 0; --i)
-        if (const double restocked = job.creditedQty(i, true); restocked > 0) {
-            job.lineItems[i].qty -= restocked;
-            if (job.lineItems[i].qty <= QtyTolerance) job.lineItems.removeAt(i);
-        }
+    job.lineItems = linesLeft(job, last);
     job.invoiceNumber.clear();
     job.invoiceDate.reset();
     job.correctedAt = job.shopCorrectedAt = std::nullopt;

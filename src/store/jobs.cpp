@@ -103,12 +103,9 @@ bool AppStore::editJob(QString jobId, const std::function<void(Job&)>& edit) {
 }
 
 void AppStore::notePrice(Job& job, const Job& before) {
-    const auto isUnbilled = [](const Job& of) {
-        return of.status == JobStatus::collected && of.invoiceNumber.isEmpty() && of.creditedInvoices.isEmpty();
-    };
-    if (!isUnbilled(before)) return;
+    if (!before.isUnbilled()) return;
     const bool wasFree = before.pricedAt || !isOwed(before.total(settings()));
-    if (!isUnbilled(job) || !isOwed(job.total(settings())))
+    if (!job.isUnbilled() || !isOwed(job.total(settings())))
         job.pricedAt.reset();
     else if (wasFree && !job.pricedAt)
         job.pricedAt = DateTime::now();

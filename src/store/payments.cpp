@@ -116,8 +116,7 @@ void AppStore::addPayment(QString jobId, Payment payment, std::optional<double> 
     requireFunds(stored->customerId, payment.method, payment.note, payment.amount);
     if (payment.rounding == 0) payment.rounding = settlingRounding(balance(*stored), payment.method, payment.amount);
     payment.points = isVoucherMethod(payment.method) ? 0 : pointsFor(payment.amount);
-    // It was handed over for nothing: what is taken for it all the same is billed now.
-    const bool bills = stored->pricedAt && !stored->linesFrozen() && payment.amount > 0;
+    const bool bills = stored->awaitsBill() && payment.amount > 0;
     allOrNothing([&] {
         if (bills) billJob(jobId);
         editJob(jobId, [&](Job& job) {
@@ -129,6 +128,7 @@ void AppStore::addPayment(QString jobId, Payment payment, std::optional<double> 
 }
 
 void AppStore::requireRemovable(const Job& job, const Payment& payment) const {
+    if (job.returnOf(payment)) throw ShopError(tr("This payment has already been given back."));
     const auto held = [&](const Job& then) {
         const double all = std::min(then.netPaid() - payment.rounding, then.received());
         return isVoucherMethod(payment.method) ? all : std::min(all, moneyReceived(then));
@@ -152,7 +152,8 @@ void AppStore::removePayment(QString jobId, QString paymentId) {
     requireRemovable(*stored, payment);
     editJob(jobId, [&](Job& job) {
         if (isCounted(payment))
-            job.payments << Payment{.amount = -payment.amount,
+            job.payments << Payment{.id = payment.idOfReturn(),
+                                    .amount = -payment.amount,
                                     .method = payment.method,
                                     .note = tr("Booked wrongly on {date}", {{"date", fmtDate(payment.at)}}),
                                     .rounding = -payment.rounding,
@@ -244,7 +245,7 @@ HandOverBill AppStore::handOverBill(const Job& job, bool usesCredit, const QStri
     HandOverBill bill{.credit = payer ? std::clamp(payer->credit, 0.0, balance) : 0};
     bill.due = payable(balance - bill.credit);
     bill.paying = isOwed(bill.due) ? payable(part.value_or(payableIn(method, bill.due))) : 0;
-    const bool isBillable = !job.lineItems.isEmpty() && (!job.payments.isEmpty() || isOwed(balance));
+    const bool isBillable = !job.lineItems.isEmpty() && (isOwed(job.netPaid()) || isOwed(balance));
     bill.isInvoiced = isBillable || !job.invoiceNumber.isEmpty();
     return bill;
 }

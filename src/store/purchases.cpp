@@ -221,6 +221,7 @@ void AppStore::recordPurchase(const Purchase& purchase) {
 void AppStore::savePurchase(Purchase purchase, const std::optional<Purchase>& shown) {
     if (purchase.by.isEmpty()) purchase.by = actor();
     settleReturns(purchase);
+    purchase.paidAt = paidAt(purchase);
     const Purchase* stored = purchases().find(purchase.id);
     if (stored && (!shown || *stored == purchase)) return;
     require(Permission::reports);
@@ -232,6 +233,20 @@ void AppStore::savePurchase(Purchase purchase, const std::optional<Purchase>& sh
     }
     recordPurchase(purchase);
     changed();
+}
+
+std::optional<DateTime> AppStore::paidAt(const Purchase& purchase) const {
+    const auto isCash = [&](const Purchase& one) { return !one.method.isEmpty() && isCashMethod(one.method); };
+    if (!isCash(purchase)) return {};
+    const DateTime now = DateTime::now();
+    const auto isCounted = [&](DateTime day) { return !sameDay(day, now) && cashUpFor(day); };
+    const bool isLate = isCounted(purchase.date);
+    // A correction moves no cash, unless the receipt was entered just now and how it was paid follows.
+    const Purchase* stored = purchases().find(purchase.id);
+    const bool isKnown = stored && (isCash(*stored) || !sameDay(stored->createdAt, now));
+    const bool stays = isKnown && (isCounted(stored->paidOn()) || (isLate && stored->paidAt));
+    const DateTime paid = stays ? stored->paidOn() : isLate ? now : purchase.date;
+    return sameDay(paid, purchase.date) ? std::nullopt : std::optional(paid);
 }
 
 int AppStore::awaitedAgain(const Purchase& corrected) const {

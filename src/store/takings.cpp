@@ -90,7 +90,7 @@ DayTakings AppStore::takings(DateTime day) const {
     for (const auto& [method, amount] : result.byMethod)
         if (isCashMethod(method)) result.cash += amount;
     for (const Purchase& purchase : m_data.purchases)
-        if (today(purchase.date) && !purchase.method.isEmpty() && isCashMethod(purchase.method))
+        if (today(purchase.paidOn()) && !purchase.method.isEmpty() && isCashMethod(purchase.method))
             result.paidOut += payable(purchase.local().gross);
     for (const Sale* sale : salesIn(result.day, end)) {
         if (today(sale->at) && !isUndone(*sale)) result.sales << sale;
@@ -113,7 +113,7 @@ double AppStore::revenueSince(DateTime since) const {
     });
     // A job handed over without invoice or payment was paid on the spot.
     for (const Job* job : jobsIn(since, end))
-        if (job->status == JobStatus::collected && !job->keepForBooks() && !job->pricedAt &&
+        if (job->status == JobStatus::collected && !job->keepForBooks() && !job->awaitsBill() &&
             job->completedAt.value_or(job->updatedAt) >= since)
             sum += job->total(settings());
     return sum;
@@ -136,8 +136,8 @@ std::map<DateTime, double> AppStore::uncountedCash() const {
     };
     eachMoneyMove(*this, from, today, [&](const MoneyMove& move) { add(move.at, move.method, move.amount); });
     for (const Purchase& purchase : m_data.purchases)
-        if (purchase.date >= from && purchase.date < today && !purchase.method.isEmpty())
-            add(purchase.date, purchase.method, -payable(purchase.local().gross));
+        if (purchase.paidOn() >= from && purchase.paidOn() < today && !purchase.method.isEmpty())
+            add(purchase.paidOn(), purchase.method, -payable(purchase.local().gross));
     // Before the shop closed its first day nobody counted, but what was dated back since then was to be counted.
     for (const Job* job : jobsIn(from, today.dayAfter(1)))
         for (const Payment& payment : job->payments)

@@ -106,6 +106,16 @@ const Pair pairs[] = {
          EXPECT_EQ(s.job(job)->status, JobStatus::collected);
          EXPECT_EQ(s.balance(*s.job(job)), 0);
      }},
+    {"handed over for nothing, and given a price",
+     [](AppStore& s, const QString& job) {
+         s.removeLine(job, s.job(job)->lineItems.first());
+         s.setStatus(job, JobStatus::ready);
+     },
+     [](AppStore& s, const QString& job) { s.handOver(job); }, addBattery,
+     [](const AppStore& s, const QString& job) {
+         EXPECT_TRUE(s.isUnpaid(*s.job(job)));
+         EXPECT_EQ(s.revenueSince({}), 0) << "nobody has paid it";
+     }},
     {"billed by both, by one with a battery",
      {},
      bill,

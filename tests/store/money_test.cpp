@@ -620,7 +620,7 @@ TEST_F(StoreMoney, TheRestAfterAGoodwillCreditStillReturnsItsParts) {
     EXPECT_DOUBLE_EQ(store->creditJob(job, rest).totals().gross, 120);
     EXPECT_EQ(store->item(screen.id)->stock, 5);
     EXPECT_TRUE(store->job(job)->invoiceNumber.isEmpty());
-    EXPECT_EQ(store->job(job)->lineItems.size(), 1);
+    EXPECT_EQ(store->job(job)->lineSum(), 50 - 30) << "the work, as it was agreed by then";
     EXPECT_EQ(store->job(job)->status, JobStatus::repairing) << "the repair goes on";
 }
 

@@ -21,7 +21,7 @@ protected:
     void movePurchase(const Purchase& purchase, int sign) {
         for (const LineItem& line : purchase.lines)
             if (m_shelf.contains(line.itemId)) m_shelf[line.itemId] += sign * int(line.qty);
-        if (purchase.method == "Cash") putCash(purchase.date, -sign * store->payable(purchase.local().gross));
+        if (purchase.method == "Cash") putCash(purchase.paidOn(), -sign * store->payable(purchase.local().gross));
     }
 
     // ---- what people do ----------------------------------------------------------------------
@@ -59,7 +59,7 @@ protected:
             .date = DateTime::now() - days(below(4)), .supplier = "Parts Ltd", .taxRate = 25, .method = anyMethod()};
         purchase.lines = {anyLine(), anyLine()};
         store->savePurchase(purchase);
-        movePurchase(purchase, 1);
+        movePurchase(*store->purchases().find(purchase.id), 1);
     }
     void correctPurchase() {
         const Purchase shown = oneOf(store->purchases());
@@ -82,6 +82,7 @@ protected:
         if (used != store->usedDevices().end())
             for (const auto& [of, sign] : {std::pair(shown, -1), {purchase, 1}})
                 if (store->isCreditMethod(of.method)) m_credit += sign * store->payable(of.local().gross);
+        purchase.paidAt = store->purchases().find(purchase.id)->paidAt;
         movePurchase(shown, -1);
         movePurchase(purchase, 1);
     }

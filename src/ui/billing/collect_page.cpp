@@ -20,31 +20,30 @@
 namespace ui {
 namespace {
 
-/// Asks before the device goes while money of the customer's stays; dismissed, nothing is handed over yet.
-class GiveBackFirst : public ScreenWith<bool> {
-public:
-    explicit GiveBackFirst(double amount) : m_amount(fmtMoney(amount)) {}
+/// Once the device leaves: a deposit goes back, too, if there is nothing that it pays.
+double owedBackThen(const Job& job) {
+    Job leaving = job;
+    leaving.status = std::max(job.status, JobStatus::ready);
+    return store().owedBack(leaving);
+}
 
-protected:
-    View build() override {
-        return DialogFrame{tr("Give {amount} back now?", {{"amount", m_amount}}),
-                           dim(tr("Until the customer has it, it stands on the Today page.")),
-                           {TextButton{tr("Cancel"), [this] { close(); }}, TextButton{tr("Later"), [this] { finish(false); }},
-                            Button{tr("Give money back"), [this] { finish(true); }}}};
-    }
-
-private:
-    const QString m_amount;
-};
-
-/// Whether the device may go; false while the customer's money is still to be given back now.
+/// Asks before the device goes while money of the customer's stays. False: it stays, as that is still to be given back now.
 Task<bool> settlesWhatIsOwedBack(Caller from, QString jobId) {
     const auto owedBack = [&] {
         const Job* job = store().job(jobId);
-        return job ? store().owedBack(*job) : 0;
+        return job ? owedBackThen(*job) : 0;
     };
-    if (!isOwed(owedBack()) || !store().can(Permission::refunds)) co_return true;
-    const std::optional<bool> now = co_await showDialog<GiveBackFirst>(from, owedBack());
+    if (!isOwed(owedBack())) co_return true;
+    const TextValues amount{{"amount", fmtMoney(owedBack())}};
+    const QString stays = ::tr("Until the customer has it, it stands on the Today page.");
+    if (!store().can(Permission::refunds))
+        co_return co_await confirm(from, {.title = ::tr("{amount} to give back", amount),
+                                          .message = NotAllowed(Permission::refunds).message + "\n\n" + stays,
+                                          .confirmLabel = ::tr("Later")});
+    const std::optional<bool> now = co_await askEither(from, {.title = ::tr("Give {amount} back now?", amount),
+                                                              .message = stays,
+                                                              .confirmLabel = ::tr("Give money back"),
+                                                              .cancelLabel = ::tr("Later")});
     if (now.value_or(false)) co_await giveMoneyBack(from, jobId);
     co_return now && (!*now || !isOwed(owedBack()));
 }
@@ -157,19 +156,18 @@ View CollectPage::build() {
 
 View CollectPage::paymentPanel(const Job& job, const Bill& bill) {
     const bool isDue = isOwed(bill.due);
-    const double owedBack = store().owedBack(job);
+    const double owedBack = owedBackThen(job);
     const bool isOwedBack = isOwed(owedBack);
     const QString title = isDue ? tr("To pay") : isOwedBack ? tr("To give back") : tr("Nothing to pay");
-    const auto giveBack = [this] {
-        return OutlinedButton{tr("Give money back"), [this] { return giveMoneyBack(this, m_jobId); }, "undo"};
-    };
     const auto useCredit = [this] {
         m_usesCredit = !m_usesCredit;
         refuse({});
     };
+    const double total = job.balance(settings()) + job.netPaid();
     const auto paidBefore = [&] {
-        return dim(tr("{paid} already paid of {total}",
-                      {{"paid", fmtMoney(job.netPaid())}, {"total", fmtMoney(job.balance(settings()) + job.netPaid())}}));
+        const TextValues values{{"paid", fmtMoney(job.netPaid())}, {"total", fmtMoney(total)}};
+        return dim(isOwed(total) ? tr("{paid} already paid of {total}", values)
+                                 : labelled(label(PayState::deposit), fmtMoney(job.netPaid())));
     };
     const auto refused = [] { return Text{tr("Declined by the customer."), type::label, color::warn}; };
     return Panel{
@@ -177,7 +175,7 @@ View CollectPage::paymentPanel(const Job& job, const Bill& bill) {
                         Text{fmtMoney(isOwedBack ? owedBack : bill.due), type::headline.sized(40).bold()},
                         when(isOwed(job.netPaid()), paidBefore), when(job.isRefused(), refused)},
                        2},
-                when(isOwedBack && store().can(Permission::refunds), giveBack),
+                when(isOwedBack, [this] { return giveBackButton(this, m_jobId); }),
                 when(!m_unpaid && isOwed(store().balance(job)), [&] { return vouchers(this, job, useCredit, m_usesCredit); }),
                 when(isDue, [&] { return methods(bill); }), when(takesPayment(bill), [&] { return partPayment(bill); })},
                16}};

@@ -1,5 +1,6 @@
 #include "models/format.h"
 #include "models/money.h"
+#include "ui/billing/billing.h"
 #include "ui/pages.h"
 #include "ui/shared/cash_field.h"
 #include "ui/shared/common.h"
@@ -10,6 +11,53 @@
 
 namespace ui {
 namespace {
+
+class EitherDialog : public ScreenWith<bool> {
+public:
+    explicit EitherDialog(Question question) : m_question(std::move(question)) {}
+
+protected:
+    View build() override {
+        return DialogFrame{
+            m_question.title,
+            dim(m_question.message),
+            {TextButton{tr("Cancel"), [this] { close(); }}, TextButton{m_question.cancelLabel, [this] { finish(false); }},
+             Button{m_question.confirmLabel, [this] { finish(true); }}}};
+    }
+
+private:
+    const Question m_question;
+};
+
+/// What was typed wrongly never came in: a payment of today without which nothing is paid too much. Or nullptr.
+const Payment* likelySlip(const Job& job) {
+    const double tooMuch = store().owedBack(job);
+    // A deposit was right until nothing came of the repair.
+    const bool isOver = job.status == JobStatus::cancelled || job.isUnrepaired() || job.isWrittenOff();
+    if (isOver || store().combinedInvoiceOf(job) || job.payments.isEmpty() || !isOwed(tooMuch)) return nullptr;
+    const Payment& last = job.payments.last();
+    const bool isOfToday = sameDay(last.bookedAt.value_or(last.at), DateTime::now());
+    return isOfToday && !store().isVoucherMethod(last.method) && !isOwed(tooMuch - last.amount) ? &last : nullptr;
+}
+
+/// Puts a payment right that was typed wrongly; false when the money did come in, and shall go back.
+Task<bool> mendsSlip(Caller from, QString jobId) {
+    const Payment* slip = likelySlip(*store().job(jobId));
+    if (!slip) co_return false;
+    const QString paymentId = slip->id;
+    const Question question{.title = ::tr("Did {amount} really come in?", {{"amount", fmtMoney(slip->amount)}}),
+                            .message = ::tr("It was entered today, and is {amount} more than was due.",
+                                            {{"amount", fmtMoney(store().owedBack(*store().job(jobId)))}}),
+                            .confirmLabel = ::tr("No, typed wrongly"),
+                            .cancelLabel = ::tr("Yes, give money back")};
+    const std::optional<bool> isWrong = co_await askEither(from, question);
+    if (!isWrong.value_or(true)) co_return false;
+    if (!isWrong || !allowed(from, Permission::delete_)) co_return true;
+    store().removePayment(jobId, paymentId);
+    const Job* job = store().job(jobId);
+    if (job && isOwed(store().balance(*job))) co_await recordPayment(from, jobId);
+    co_return true;
+}
 
 /// Asks how much of a job's money goes back and how, and books it today.
 class GiveBackDialog : public ShopScreenOf<ScreenWith<Payment>> {
@@ -79,9 +127,10 @@ View GiveBackDialog::ways(const Job& job) {
     const auto keep = [&] {
         return chip(tr("Keep as credit for {name}", {{"name", customer->name}}), store().settings().creditMethod);
     };
-    return Wrap{
-        {each(moneyMethods(), [&](const QString& method) { return chip(store().settings().methodLabel(method), method); }),
-         when(customer, keep), when(job.status == JobStatus::cancelled, [&] { return chip(tr("Keep as an agreed fee"), {}); })}};
+    const QStringList methods = isOwed(store().moneyPaid(job)) ? moneyMethods() : QStringList();
+    return Wrap{{each(methods, [&](const QString& method) { return chip(store().settings().methodLabel(method), method); }),
+                 when(customer, keep),
+                 when(job.status == JobStatus::cancelled, [&] { return chip(tr("Keep as an agreed fee"), {}); })}};
 }
 
 /// What stands in the way; empty: nothing.
@@ -115,10 +164,15 @@ Flow GiveBackDialog::keepAsFee() {
 
 }  // namespace
 
+Task<std::optional<bool>> askEither(Caller from, Question question) { return showDialog<EitherDialog>(from, question); }
+
 Task<> giveMoneyBack(Caller from, QString jobId) {
     const Job* job = store().job(jobId);
     if (!job || !allowed(from, Permission::refunds)) co_return;
     if (!store().canUseMain()) co_return sayNeedsMain(from);
+    if (co_await mendsSlip(from, jobId)) co_return;
+    job = store().job(jobId);
+    if (!job) co_return;
     const Customer* customer = store().customer(job->customerId);
     const QString name = customer ? customer->name : QString();
     const std::optional<Payment> given = co_await showDialog<GiveBackDialog>(from, *job);

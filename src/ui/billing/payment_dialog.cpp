@@ -142,8 +142,7 @@ void PaymentDialog::record(double amount) {
 Task<> recordPayment(Caller from, QString jobId, std::optional<double> amount) {
     const Job* job = store().job(jobId);
     if (!job) co_return;
-    if (job->pricedAt && job->invoiceNumber.isEmpty() && !co_await askForAddress(from, job->customerId))
-        co_return;  // it gets billed
+    if (job->awaitsBill() && !co_await askForAddress(from, job->customerId)) co_return;
     job = store().job(jobId);
     if (!job) co_return;
     if (const CombinedInvoice* invoice = store().combinedInvoiceOf(*job))

@@ -50,6 +50,10 @@ private:
     bool isGivenBack() const {
         return isJob() ? hasReason("Part returned") || hasReason("Repair not done") : !hasReason("Goodwill");
     }
+    /// What only store credit and gift cards paid stays credit.
+    bool canRefund(const Creditable& document) const {
+        return !store().customer(document.customerId) || isOwed(document.moneyWorth);
+    }
     bool goesOnShelf(int line) const { return m_choices.value(line).onShelf.value_or(isGivenBack()); }
     double qtyOf(const Creditable& document, int line) const;
     CreditRequest requestFor(const Creditable& document) const;
@@ -63,6 +67,7 @@ private:
     void giveReason(const QString& reason);
 
     void choose(Mode mode);
+    void untickAll(const Creditable& document);
     bool addReturned(const PriceItem& item);
     void change(int line, const std::function<void(Choice&)>& edit);
     void issue();
@@ -71,7 +76,7 @@ private:
     const QString m_noteId = newId();  // a second click credits nothing more
     Mode m_mode = Mode::whole;
     QHash<int, Choice> m_choices;
-    bool m_isScanned = false;  ///< the chosen lines are those that were scanned
+    bool m_isPicked = false;  ///< the chosen lines are those that were ticked or scanned
     TextValue m_reason, m_amount;
     Settlement m_settlement;
     QString m_method;
@@ -86,7 +91,10 @@ double CreditSheet::qtyOf(const Creditable& document, int line) const {
 }
 
 CreditRequest CreditSheet::requestFor(const Creditable& document) const {
-    CreditRequest request{.id = m_noteId, .reason = m_reason.text(), .settlement = m_settlement, .refundMethod = m_method};
+    CreditRequest request{.id = m_noteId,
+                          .reason = m_reason.text(),
+                          .settlement = canRefund(document) ? m_settlement : Settlement::credit,
+                          .refundMethod = m_method};
     if (m_mode == Mode::amount) {
         request.amount = parseNum(m_amount.text());
         return request;
@@ -102,21 +110,33 @@ CreditRequest CreditSheet::requestFor(const Creditable& document) const {
 /// What the user still has to say.
 QString CreditSheet::missing(CreditDraft::Obstacle obstacle) const {
     if (obstacle == CreditDraft::nothing && m_mode == Mode::amount) return tr("Enter more than 0");
+    if (obstacle == CreditDraft::nothing && m_mode == Mode::lines) return tr("Tick what is credited.");
     if (obstacle == CreditDraft::reason) return tr("Choose or write a reason.");
     return obstacle == CreditDraft::way ? tr("Choose how the money goes back.") : QString();
 }
 
-/// What becomes of the job's lines; or how a price is put right that was too low, as no amount can.
+/// What becomes of the parts and the job's lines; or how a price is put right that was too low, as no amount can.
 QString CreditSheet::nextStep(const Creditable& document, const CreditDraft& draft) const {
     if (m_mode == Mode::amount && isPriceWrong())
         return isJob() ? tr("Charged too little? Credit all of it, correct the price and bill the job again.")
                        : tr("Charged too little? Credit the whole sale and ring it up again.");
-    if (!isJob() || isOwed(document.amount - draft.total)) return {};
-    QStringList leaving;
+    if (!isJob()) return {};
+    QStringList shelved, used, labour, said;
     for (const CreditLine& line : draft.note.lines)
-        if (line.restock) leaving << line.description;
-    return leaving.isEmpty() ? tr("The job keeps its lines. It can be corrected and billed again.")
-                             : tr("Leaves the job and goes back into stock: {parts}", {{"parts", leaving.join(", ")}});
+        if (line.source) (line.restock ? shelved : document.isStock(*line.source) ? used : labour) << line.description;
+    const auto tell = [&](const QStringList& parts, const char* text) {
+        if (!parts.isEmpty()) said << tr(text, {{"parts", parts.join(", ")}});
+    };
+    const bool takesAll = !isOwed(document.amount - draft.total), isNotDone = draft.note.isNotDone();
+    tell(shelved,
+         takesAll ? TL_TEXT("Leaves the job and goes back into stock: {parts}") : TL_TEXT("Goes back into stock: {parts}"));
+    if (takesAll && isNotDone) tell(labour, TL_TEXT("Leaves the job: {parts}"));
+    if (!takesAll || isNotDone) tell(used, TL_TEXT("Stays out of stock: {parts}"));
+    if (takesAll && draft.note.isGoodwill())
+        said << tr("Nothing is left to pay for it. The warranty stays.");
+    else if (takesAll && said.isEmpty())
+        said << tr("The job keeps its lines. It can be corrected and billed again.");
+    return said.join('\n');
 }
 
 // ---- what it shows ---------------------------------------------------------------------------
@@ -239,6 +259,7 @@ View CreditSheet::wayBack(const Creditable& document, const CreditDraft& draft) 
         return dim(tr("{amount} was paid with credit or a gift card. It is kept as credit for {name}.",
                       {{"amount", fmtMoney(draft.note.movedToCredit)}, {"name", name}}));
     };
+    if (!canRefund(document)) return voucherPart();
     const bool isRefund = m_settlement == Settlement::refund;
     return Column{{Text{tr("{amount} to give back", {{"amount", fmtMoney(draft.back)}}), type::section},
                    Wrap{{Chip{tr("Refund now"), isRefund, into(this, m_settlement, Settlement::refund)}, when(customer, keep)}},
@@ -249,13 +270,21 @@ View CreditSheet::wayBack(const Creditable& document, const CreditDraft& draft) 
 
 // ---- what the user does ----------------------------------------------------------------------
 
+/// Of several lines one ticks what came back: with all of them ticked, that tap would credit the others.
 void CreditSheet::choose(Mode mode) {
     m_mode = mode;
     if (mode == Mode::whole) {
-        m_isScanned = false;
+        m_isPicked = false;
         for (Choice& choice : m_choices) choice = {.onShelf = choice.onShelf};
     }
+    const std::optional<Creditable> document = store().creditable(m_of);
+    const bool areSeveral = document && std::ranges::count_if(document->left, [](double left) { return left > 0; }) > 1;
+    if (mode == Mode::lines && areSeveral && !std::exchange(m_isPicked, true)) untickAll(*document);
     rebuild();
+}
+
+void CreditSheet::untickAll(const Creditable& document) {
+    for (int i = 0; i < document.lines.size(); ++i) m_choices[i].credited = false;
 }
 
 /// A wrong price is mostly wrong by an amount, unless there was none. Another reason then takes that back.
@@ -272,13 +301,12 @@ void CreditSheet::giveReason(const QString& reason) {
 /// An article that came back: one more of its line, and at first nothing else. False when nothing is left of it to credit.
 bool CreditSheet::addReturned(const PriceItem& item) {
     const std::optional<Creditable> document = store().creditable(m_of);
-    const auto scanned = [&](int line) { return m_isScanned && m_choices.value(line).credited ? qtyOf(*document, line) : 0; };
+    const auto scanned = [&](int line) { return m_isPicked && m_choices.value(line).credited ? qtyOf(*document, line) : 0; };
     int line = document ? int(document->lines.size()) - 1 : -1;
     while (line >= 0 && (document->lines[line].itemId != item.id || document->left[line] <= scanned(line))) --line;
     if (line < 0) return false;
 
-    if (!std::exchange(m_isScanned, true))
-        for (int i = 0; i < document->lines.size(); ++i) m_choices[i].credited = false;
+    if (!std::exchange(m_isPicked, true)) untickAll(*document);
     m_mode = Mode::lines;
     change(line, [&](Choice& choice) {
         choice.qty = scanned(line) + 1;

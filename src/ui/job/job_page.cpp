@@ -47,16 +47,26 @@ struct StatusMenu {
     UI_MODIFIERS
 };
 
+/// Whoever comes with a complaint is no reason to take a good invoice back.
+Task<> askForComplaint(Caller from, QString jobId) {
+    const Job* job = store().job(jobId);
+    const Question question{
+        .title = tr("Has the device come back?"),
+        .message = tr("For a complaint check it in again: the warranty counts, and invoice {number} stays. If the "
+                      "invoice itself is wrong, credit it on the Money tab, then reopen the job.",
+                      {{"number", job->invoiceNumber}}),
+        .confirmLabel = tr("Check in again")};
+    const QString customer = job->customerId, device = job->deviceId;
+    if (co_await confirm(from, question)) co_await startNewJob(from, customer, device);
+}
+
 /// Back to where it stood: what was handed over by mistake is still ready, and whether the customer agreed is known.
 Task<> reopenJob(Caller from, QString jobId) {
     const Job* job = store().job(jobId);
     if (!job) co_return;
-    if (!job->invoiceNumber.isEmpty())
-        co_return snack(from,
-                        tr("Invoice {number} is issued. Credit it on the Money tab first.", {{"number", job->invoiceNumber}}));
-    const JobStatus before = job->status == JobStatus::collected ? JobStatus::ready
-                             : job->approved                     ? JobStatus::repairing
-                                                                 : JobStatus::diagnosing;
+    if (!job->invoiceNumber.isEmpty()) co_return co_await askForComplaint(from, jobId);
+    const bool wasReady = job->status == JobStatus::collected && !store().isForShop(*job);
+    const JobStatus before = wasReady ? JobStatus::ready : job->approved ? JobStatus::repairing : JobStatus::diagnosing;
     co_await changeStatusFlow(from, jobId, before, Said::reopen);
 }
 

@@ -218,7 +218,12 @@ View PurchaseDialog::methods() {
     Views chips{chip({}, tr("Not recorded"))};
     for (const QString& method : store().settings().paymentMethods)
         chips.push_back(chip(method, store().settings().methodLabel(method)));
-    const auto drawer = [] { return dim(tr("Paid from the cash drawer: the day count expects that much less cash.")); };
+    const std::optional<DateTime> paidAt = store().paidAt(m_form.entered());
+    const auto drawer = [&] {
+        return paidAt ? dim(tr("{date} is closed: the cash counts as taken from the drawer on {day}.",
+                               {{"date", fmtDate(m_form.date)}, {"day", fmtDate(*paidAt)}}))
+                      : dim(tr("Paid from the cash drawer: the day count expects that much less cash."));
+    };
     return Column{{dim(tr("Paid with")), Wrap{std::move(chips)},
                    when(!m_form.method.isEmpty() && store().isCashMethod(m_form.method), drawer)}};
 }
@@ -348,10 +353,10 @@ Task<> PurchaseDialog::save() {
 
 Flow PurchaseDialog::remove() {
     if (!allowed(this, Permission::delete_)) co_return;
-    const TextValues paid{{"amount", fmtMoney(m_form.shown.local().gross)}, {"date", fmtDate(m_form.shown.date)}};
+    const TextValues paid{{"amount", fmtMoney(m_form.shown.local().gross)}, {"date", fmtDate(m_form.shown.paidOn())}};
     QString lost = boughtDevice() ? tr("The device leaves the stock. Who sold it stays on its page, with ID and signature.")
                                   : tr("Parts it put into stock are taken out again.");
-    if (!m_form.shown.method.isEmpty() && store().cashUpFor(m_form.shown.date))
+    if (!m_form.shown.method.isEmpty() && store().cashUpFor(m_form.shown.paidOn()))
         lost += "\n\n" + tr("{date} is closed already. The {amount} paid that day go out of its books.", paid);
     const Question question{
         .title = tr("Delete this purchase?"), .message = lost, .confirmLabel = tr("Delete"), .destructive = true};

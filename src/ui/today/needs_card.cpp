@@ -47,7 +47,8 @@ Views buttonsFor(const Need& need, QWidget* page) {
         case NeedKind::quoteExpired:
             return {OutlinedButton{::tr("Send quote again"), [page, id] { return sendQuoteFlow(page, id); }}};
         case NeedKind::owedBack:
-            if (!store().can(Permission::refunds)) return {};
+            if (need.job->isPaidAfterAll(store().settings()))
+                return {OutlinedButton{::tr("Issue invoice"), [page, id] { return issueInvoice(page, id); }}};
             return {OutlinedButton{::tr("Give money back"), [page, id] { return giveMoneyBack(page, id); }}};
         case NeedKind::unpaid:
             return {message(TL_TEXT("Send reminder"), MessageKind::reminder)};

@@ -36,6 +36,26 @@ TEST_F(CollectPage, whatWasPaidAndWhatIsDueAddUp) {
     EXPECT_TRUE(shows("50,00 kr.") && shows("30,00 kr. already paid of 80,00 kr."));
 }
 
+TEST_F(CollectPage, aDeviceDoesntLeaveWhileItsDepositStaysUntold) {
+    const QString id = store->createJob("anna", "phone", "Wet").id;
+    store->addPayment(id, paying(300, "Card"));
+    store->updateSettings([](AppSettings& shop) {
+        shop.staffLock = true;
+        shop.technicians = {"Mia", "Bo"};
+        shop.staff["Mia"] = {.pinHash = "hash", .owner = true};
+        shop.staff["Bo"] = {.permissions = {Permission::counter}};
+    });
+    store->turnLockOn("Bo");
+    collect(id);
+    EXPECT_TRUE(shows("To give back") && shows("Deposit: 300,00 kr."));
+    EXPECT_TRUE(shows(NotAllowed(Permission::refunds).message));
+    drive::pictures(desk, "collect_deposit");
+    click("Hand over");
+    EXPECT_FALSE(isCollected(id));
+    click("Later");
+    ASSERT_TRUE(waitUntilCollected(id));
+}
+
 TEST_F(CollectPage, takesTheLastPayment) {
     const struct {
         double price;  // without tax

@@ -226,6 +226,8 @@ TEST_F(MoneyTab, moneyGoesBackFromTheTabAndAtTheHandOver) {
     start(showCollectPage(&desk, overpaid));
     EXPECT_TRUE(shows("To give back"));
     click("Give money back");
+    EXPECT_TRUE(shows("It was entered today, and is 80,00 kr. more than was due."));
+    click("Yes, give money back");
     click("Give back 80,00 kr.");
     EXPECT_TRUE(shows("Nothing to pay"));
     EXPECT_EQ(job(overpaid).payments.last().method, "Card");

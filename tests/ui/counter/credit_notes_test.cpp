@@ -25,7 +25,9 @@ TEST_F(CreditNotes, aReturnAtTheCounter) {
     EXPECT_FALSE(isEnabled("Issue credit note"));
     EXPECT_FALSE(shows("Fewer"));
     click("Choose lines");
-    click("Cleaning");
+    EXPECT_TRUE(shows("Tick what is credited."));
+    EXPECT_FALSE(isEnabled("Issue credit note"));
+    click("USB-C cable");
     click("Fewer");
     EXPECT_TRUE(shows("Credit 199,90 kr."));
     EXPECT_TRUE(shows("Cash  200,00 kr."));
