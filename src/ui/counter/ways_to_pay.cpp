@@ -82,11 +82,11 @@ View WaysToPay::build() {
     const auto credit = [&] { return dim(tr("Credit: {amount}", {{"amount", fmtMoney(customer->credit)}})); };
     // In the bar it keeps its place, but nobody pays for nothing: the next customer would get the change.
     const View taken = when((m_isBar || !isEmpty) && cash != methods.end(), received).enabled(!isEmpty);
-    const View payment = Column{{isLow() ? View(Row{{total(), View(taken).expand()}, 16}) : taken,
-                                 when(!m_isBar && m_till->received.isBlank(), [&] { return dim(prompt); }),
-                                 when(!isEmpty && isShort, credit), this->methods()},
-                                12}
-                             .key("payment");
+    const View payment =
+        Column{{isLow() ? View(Row{{total(), View(taken).expand()}, 16}) : taken, when(!isEmpty && isShort, credit),
+                when(!m_isBar && m_till->received.isBlank(), [&] { return dim(prompt); }), this->methods()},
+               12}
+            .key("payment");
     const int side = pagePadding(this).left();
     return m_isBar ? Bar{payment, false, {side, 13, side, 12}} : payment;
 }

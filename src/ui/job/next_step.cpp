@@ -67,6 +67,7 @@ private:
     NextStep answer() const;
     NextStep repair() const;
     NextStep handOver() const;
+    NextStep payment() const;
 
     template <class F>
     Action run(F flow) const {
@@ -106,8 +107,10 @@ NextStep Offers::next() const {
         case JobStatus::repairing:
         case JobStatus::testing:
             return repair();
-        default:
+        case JobStatus::ready:
             return handOver();
+        default:
+            return payment();
     }
 }
 
@@ -168,6 +171,12 @@ NextStep Offers::handOver() const {
              declinedQuote()}};
 }
 
+/// Of a device that has left: somebody comes to pay the invoice.
+NextStep Offers::payment() const {
+    return {tr("{amount} to pay", {{"amount", fmtMoney(store().invoiceBalance(m_job))}}),
+            {Button{tr("Record payment"), [page = m_page, id = m_job.id] { return recordPayment(page, id); }, "payments"}}};
+}
+
 /// Whoever follows the buttons would bill what an earlier repair may cover.
 bool mayBeUnderWarranty(const Job& job) {
     return store().job(job.warrantyOfJobId) && job.invoiceNumber.isEmpty() && isOwed(job.total(store().settings()));
@@ -176,7 +185,7 @@ bool mayBeUnderWarranty(const Job& job) {
 }  // namespace
 
 View nextStepBar(QWidget* page, const Job& job) {
-    if (!isOpen(job.status)) return {};
+    if (!isOpen(job.status) && !store().isUnpaid(job)) return {};
     NextStep next = Offers(page, job).next();
     if (mayBeUnderWarranty(job)) next.prompt = tr("Possible warranty return") + ". " + next.prompt;
     if (job.isRefused()) next.prompt = tr("Declined by the customer.") + " " + next.prompt;

@@ -16,7 +16,7 @@ constexpr qsizetype mostJobs = 12, mostCustomers = 8;
 
 /// What the user chose, and opens once the dialog is gone.
 struct Hit {
-    enum Kind { job, customer, collect } kind = job;
+    enum Kind { job, customer, collect, pay } kind = job;
     QString id;
 };
 
@@ -86,7 +86,7 @@ void SearchDialog::find() {
     m_more = m_more || found > mostCustomers;
 }
 
-/// Whoever stands at the counter wants a job that is ready, or asks how far theirs is.
+/// Whoever stands at the counter wants a job that is ready, asks how far theirs is, or comes to pay.
 void SearchDialog::findForCounter() {
     const QList<const Job*> current = newestFirst(store().currentJobs(), &Job::updatedAt);
     const auto add = [&](const auto& isWanted) {
@@ -99,6 +99,7 @@ void SearchDialog::findForCounter() {
     };
     add([](const Job& job) { return job.status == JobStatus::ready; });
     if (m_hits.isEmpty()) add([](const Job& job) { return ::isOpen(job.status); });
+    add([](const Job& job) { return !::isOpen(job.status) && store().isUnpaid(job); });
 }
 
 View SearchDialog::build() {
@@ -149,17 +150,21 @@ View SearchDialog::rows() {
 View SearchDialog::jobRow(const Job& job, bool marked) {
     const Device* device = store().device(job.deviceId);
     const Customer* customer = store().customer(job.customerId);
-    const double due = store().balance(job);
-    const bool owes = ::isOpen(job.status) && isOwed(due);
+    const bool isLeftToPay = !::isOpen(job.status) && store().isUnpaid(job);  // with the rest of its invoice
+    const double due = isLeftToPay ? store().invoiceBalance(job) : store().balance(job);
+    const bool owes = isLeftToPay || (::isOpen(job.status) && isOwed(due));
     const QString owed = owes ? tr("{amount} to pay", {{"amount", fmtMoney(due)}}) : QString(),
                   refused = job.isRefused() ? tr("Declined by the customer.") : QString();
     const auto collect = [&] {
         return OutlinedButton{job.byPost ? tr("Send back") : tr("Collect"), [this, id = job.id] { finish({Hit::collect, id}); }};
     };
+    const auto pay = [&] {
+        return OutlinedButton{tr("Record payment"), [this, id = job.id] { finish({Hit::pay, id}); }};
+    };
     return ListTile{.title = job.number + " · " + (device ? device->title() : QString()),
                     .subtitle = joined({customer ? customer->name : QString(), label(job.status), refused, owed}),
                     .leading = IconBadge{iconOf(device ? device->type : DeviceType::other), stageColor(job.status), 36},
-                    .trailing = when(job.status == JobStatus::ready, collect),
+                    .trailing = isLeftToPay ? View(pay()) : when(job.status == JobStatus::ready, collect),
                     .onClick =
                         [this, id = job.id] {
                             finish({Hit::job, id});
@@ -208,6 +213,7 @@ Task<> showGlobalSearch(Caller from, QString text) {
     if (hit->kind == Hit::job) co_await openJob(from, hit->id);
     if (hit->kind == Hit::customer) co_await openCustomer(from, hit->id);
     if (hit->kind == Hit::collect) co_await showCollectPage(from, hit->id);
+    if (hit->kind == Hit::pay) co_await recordPayment(from, hit->id);
 }
 
 const Job* jobOfLabel(const QString& code) {

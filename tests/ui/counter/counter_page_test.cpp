@@ -410,6 +410,8 @@ TEST_F(CounterPage, creditPaysWhereItIsEnough) {
     Till::current()->setCustomer("bo");
     drive::settle();
     EXPECT_FALSE(shows("Customer credit  99,95 kr.")) << "20.05 is too little";
+    EXPECT_TRUE(shows("Credit: 20,05 kr."));
+    drive::grab(window, "counter_some_credit");
 }
 
 TEST_F(CounterPage, bringsAClearedSaleBack) {

@@ -85,6 +85,19 @@ TEST_F(JobPages, onlyWhatTheBooksDontNeedIsCancelledOrDeleted) {
     EXPECT_FALSE(store->job(id));
 }
 
+TEST_F(JobPages, anInvoiceThatIsStillOpenIsPaidThere) {
+    store->addLine(id, {.description = "Display", .qty = 1, .unitPrice = 250});
+    store->handOver(id);
+    open();
+    EXPECT_TRUE(shows(fmtMoney(store->balance(job())) + " to pay"));
+    drive::grab(*page, "job_to_pay");
+    click("Record payment");
+    click("Card");
+    click("Save");
+    EXPECT_FALSE(store->isUnpaid(job()));
+    EXPECT_FALSE(shows("Record payment")) << "it is done";
+}
+
 TEST_F(JobPages, aJobThatWasHandedOverMeanwhileIsNotTakenUpAgain) {
     open();
     click("Change status");

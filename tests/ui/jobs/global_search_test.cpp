@@ -70,6 +70,19 @@ TEST_F(Search, findsJobsAndCustomersAndOpensThem) {
     EXPECT_TRUE(ended);
 }
 
+TEST_F(Search, whoComesToPayAnInvoiceIsOnePressAway) {
+    add(JobStatus::ready);
+    const QString sent = add(JobStatus::ready, 100);
+    store->handOver(sent);
+    start(showGlobalSearch(&desk));
+    EXPECT_TRUE(shows("Anna Berg · Collected · " + fmtMoney(100) + " to pay"));
+    picture("search_invoice");
+    click("Record payment");
+    click("Cash");
+    click("Save");
+    EXPECT_FALSE(store->isUnpaid(*store->job(sent)));
+}
+
 TEST_F(Search, tellsWhatTheCustomerRefused) {
     store->declineQuote(add(JobStatus::awaitingApproval, 100), false);
     start(showGlobalSearch(&desk));
