@@ -107,11 +107,11 @@ View SearchDialog::build() {
     constexpr int barRoom = 12;  // the scroll bar stands beside the rows
     const QString query = m_query.trimmed();
     const auto note = [](const QString& text) { return Text{text, type::body, color::dim}.pad(6, 2, 6, 6); };
-    const View found = !m_hits.isEmpty() ? Scroll{rows().pad(0, 0, barRoom, 0)}.expand()
     const auto nothing = [&] {
         const QString card = aboutGiftCard(query);
         return note(card.isEmpty() ? tr("Nothing found for \"{query}\".", {{"query", query}}) : card);
     };
+    const View found = !m_hits.isEmpty() ? Scroll{rows().pad(0, 0, barRoom, 0)}.expand()
                        : query.isEmpty() ? note(tr("Finds jobs and customers in every status, including collected ones."))
                                          : nothing();
     return Column{{Keys{Field{.value = &m_query,
@@ -230,14 +230,14 @@ Task<> showScanned(Caller from, QString code) {
         co_await openJob(from, job->id);
     else if (const PriceItem* item = store().itemByCode(code))
         snack(from, item->name + " · " + fmtUnitPrice(item->price));
+    else if (const QString card = aboutGiftCard(code); !card.isEmpty())
+        snack(from, {.text = card, .seconds = 10});
     else if (findsJob(code))
         co_await showGlobalSearch(from, code);
     else
         snack(from, code + ": " + ::tr("No matches."));
 }
 
-    else if (const QString card = aboutGiftCard(code); !card.isEmpty())
-        snack(from, {.text = card, .seconds = 10});
 Task<> collectRepair(Caller from) {
     QList<const Job*> waiting = store().currentJobs();
     waiting.removeIf([](const Job* job) { return job->status != JobStatus::ready; });

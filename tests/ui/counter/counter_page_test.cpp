@@ -483,7 +483,6 @@ TEST_F(CounterPage, aClearedSaleComesBackAfterTheNextCustomer) {
     EXPECT_FALSE(shows("Bring back the cleared sale"));
 }
 
-}  // namespace
 TEST_F(CounterPage, whatWasEnteredForNothingIsNotTheNextCustomers) {
     setNow(DateTime::local(2026, 3, 5, 9));
     open({800, 800});
@@ -509,3 +508,4 @@ TEST_F(CounterPage, whatWasEnteredForNothingIsNotTheNextCustomers) {
     EXPECT_TRUE(shows("No customer (optional)"));
 }
 
+}  // namespace

@@ -127,6 +127,7 @@ TEST_F(JobPages, notesAreWrittenDeletedAndBroughtBack) {
     click("Add note");
     EXPECT_EQ(job().notes.last().text, "New battery ordered") << "a look at another tab keeps what was written";
     EXPECT_FALSE(job().notes.last().internal);
+    EXPECT_TRUE(shows("Internal only")) << "the next remark isn't for the customer";
 
     const QList<NoteEntry> before = job().notes;
     click("Delete note");
@@ -140,7 +141,6 @@ TEST_F(JobPages, costsAreToldOnlyToThoseWhoMaySeeReports) {
     store->updateSettings([](AppSettings& s) {
         s.depositAbove = 100;
         s.depositPercent = 20;
-    EXPECT_TRUE(shows("Internal only")) << "the next remark isn't for the customer";
     });
     signInJonas();
     open();
