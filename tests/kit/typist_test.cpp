@@ -87,9 +87,13 @@ TEST_F(Typists, aScannersCodeIsNeitherAnAmountNorAPress) {
     drive::click(page, "Text");
     drive::typeAs(scanners[5], page, "C4H123456789\r");
     EXPECT_EQ(page.text.text(), "C4H123456789") << "it was clicked to scan there";
-    begin("Number");
-    drive::typeAs(scanners[0], page, "149\r");
-    EXPECT_EQ(page.codes, QStringList{"149"}) << "a short code is known";
+    for (const Typing& scanner : {scanners[0], Typing{"by Bluetooth", 35, 30, false}}) {
+        begin("Number");
+        drive::typeAs(scanner, page, "149\r");
+        EXPECT_EQ(page.codes, QStringList{"149"}) << "a short code is known";
+        drive::typeAs(scanner, page, "F2LXK81ABC\r");
+        EXPECT_EQ(page.codes.last(), "F2LXK81ABC") << "capital letters are two keys";
+    }
 }
 
 TEST_F(Typists, aScannerForUsKeyboardsIsReadByThePlacesOfTheKeys) {

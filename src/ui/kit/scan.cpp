@@ -60,7 +60,7 @@ bool looksLikeNumber(const QString& typed) {
 
 /// Nobody is owed that much, nor types letters there.
 bool isBeyondAmounts(const QString& code) {
-    return looksLikeCode(code) && (code.size() >= 12 || std::ranges::any_of(code, [](QChar sign) { return sign.isLetter(); }));
+    return isCode(code) && (code.size() >= 12 || std::ranges::any_of(code, [](QChar sign) { return sign.isLetter(); }));
 }
 
 /// By which a barcode of digits alone, or the number of a phone, tells that it is whole.
@@ -129,7 +129,7 @@ bool isFilled(const FieldWidget* field, const Cursor& cursor) {
 /// Not the customer's words, nor a passcode.
 bool isClickedLine(const Cursor& cursor) {
     const bool isSecret = cursor.field->editor()->inputMethodHints() & Qt::ImhHiddenText;
-    return cursor.isMeant && cursor.isClicked && !cursor.field->takesLines() && !isSecret;
+    return cursor.isMeant && cursor.isClicked && cursor.field->keepsScans() && !cursor.field->takesLines() && !isSecret;
 }
 
 /// An address on the internet may stand in a line, all else that is no code only in a text.
@@ -192,7 +192,10 @@ QString textOf(const Strokes& strokes) {
 
 Typist typistOf(const Strokes& strokes) {
     std::vector<KeyTimes> keys;
-    for (const Stroke& stroke : strokes) keys.push_back({stroke.wait, *stroke.held});
+    for (auto stroke = strokes.begin(); stroke != strokes.end(); ++stroke) {
+        const auto next = stroke + 1;
+        keys.push_back({stroke->wait, *stroke->held, next != strokes.end() && next->at < stroke->at + *stroke->held});
+    }
     return typistOf(keys);
 }
 
@@ -417,7 +420,8 @@ bool Scanner::give(const QString& code, Typist typist) {
     const Goal goal = window ? goalOf(code, *window, m_cursor) : Goal();
     const bool stays = typedInto && goal.field == typedInto;
     const bool mayBeTyped = typedInto && (typedInto->takesAmount() ? looksLikeNumber(code) : !isCode(code) && !isData(code));
-    if (mayBeTyped && !goal.screen) return false;
+    const bool isShortCode = stays && typist == Typist::Scanner && typedInto->takesCodes() && !typedInto->isSearch();
+    if (mayBeTyped && !goal.screen && !isShortCode) return false;
     if (stays && !typedInto->takesCodes() && !typedInto->isSearch()) {
         if (code != textOf(m_strokes)) typedInto->putBack(withText(before, code));
         return !typedInto->takesLines();

@@ -9,6 +9,7 @@ namespace {
 constexpr quint64 fingersTouch = 50;   // a finger stays on a key, at least
 constexpr quint64 quickestTouch = 30;  // of a few keys that a quick hand strikes lightly
 constexpr quint64 scannersPace = 75;   // between two keys, at most
+constexpr quint64 nobodysPace = 50;    // of a hand that lets go of each key before it presses the next
 
 quint64 usualTouch(const std::vector<KeyTimes>& keys) {
     std::vector<quint64> touches;
@@ -31,11 +32,11 @@ quint64 paceOf(const std::vector<KeyTimes>& keys) {
 Typist typistOf(const std::vector<KeyTimes>& keys) {
     if (keys.empty()) return Typist::Unknown;
     const quint64 touch = usualTouch(keys), pace = paceOf(keys);
-    const bool isBrief = touch < fingersTouch, isFast = pace <= scannersPace;
-    if (isFast && touch < quickestTouch) return Typist::Scanner;
-    // No hand goes on at that pace, nor lets go of each key before it presses the next.
-    const size_t burst = isBrief ? 8 : 12;
-    if (isFast && touch < pace && keys.size() >= burst) return Typist::Scanner;
+    const bool isBrief = touch < fingersTouch;
+    if (pace <= scannersPace && touch < quickestTouch) return Typist::Scanner;
+    const size_t burst = !isBrief ? 12 : pace <= nobodysPace ? 3 : 8;  // keys for which no hand keeps that up
+    const bool isOneByOne = std::ranges::none_of(keys, &KeyTimes::overlaps);
+    if (pace <= scannersPace && isOneByOne && keys.size() >= burst) return Typist::Scanner;
     return isBrief ? Typist::Unknown : Typist::Finger;
 }
 
