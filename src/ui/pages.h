@@ -162,11 +162,11 @@ Task<> showGlobalSearch(Caller from, QString text = {});
 const Job* jobOfLabel(const QString& code);
 /// Opens the job of a scanned label, or the search with the jobs of a scanned device; any other code opens nothing.
 Task<> showScanned(Caller from, QString code);
+/// What a gift card is worth, or why nothing can be paid with it; empty: no card has this code.
+QString aboutGiftCard(const QString& code);
 /// Hands over the one repair that waits for its customer; among several, or without any, the search opens.
 Task<> collectRepair(Caller from);
 /// The text of a code that the camera saw; none when the user gave up. Only where Cameras (ui/shared/camera.h) has any.
-/// What a gift card is worth, or why nothing can be paid with it; empty: no card has this code.
-QString aboutGiftCard(const QString& code);
 Task<std::optional<QString>> scanCode(Caller from, QString title = {}, QString hint = {});
 Task<> showWhatsNew(Caller from);
 /// Whoever works here knows this version: to a new shop everything is new.
