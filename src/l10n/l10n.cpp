@@ -174,16 +174,19 @@ std::shared_ptr<void> L10n::onChange(std::function<void()> listener) {
 
 void L10n::ensure(const QString& code) {
     if (!isAppLanguage(code)) return;
-    const QWriteLocker locker(&state().lock);
-    auto& tables = state().tables;
-    if (tables.contains(code)) return;
+    const auto isLoaded = [&] {
+        const QReadLocker locker(&state().lock);
+        return state().tables.contains(code);
+    };
+    if (isLoaded()) return;
     QFile file(":/assets/l10n/" + code + ".json");
     const bool opened = file.open(QIODevice::ReadOnly);
     const std::optional<Table> table = opened ? readTable(file.readAll()) : std::nullopt;
     if (!table)
         qDebug().noquote() << "Translations for" << code
                            << "could not be loaded:" << (opened ? "not a JSON object" : file.errorString());
-    tables.insert(code, table.value_or(Table()));
+    const QWriteLocker locker(&state().lock);
+    if (!state().tables.contains(code)) state().tables.insert(code, table.value_or(Table()));
 }
 
 std::optional<L10n::Table> L10n::readTable(const QByteArray& json) {

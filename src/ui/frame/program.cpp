@@ -11,6 +11,7 @@
 #include "messaging/outgoing.h"
 #include "messaging/updates.h"
 #include "rules/device_catalogue.h"
+#include "rules/own_words.h"
 #include "store/folders.h"
 #include "ui/frame/accessibility.h"
 #include "ui/frame/first_frame.h"
@@ -25,6 +26,7 @@
 #include "ui/shared/shop.h"
 #include "ui/shared/ui_prefs.h"
 #include "util/turn.h"
+#include "util/worker.h"
 
 namespace ui {
 
@@ -141,6 +143,7 @@ Flow Program::start() {
         root->quit();
     });
     followSystem();
+    workers()->start([] { everWritten({}); });  // all languages, for which the first receipt would wait
     // The first set-up would look as if there had never been a shop.
     if (m_store->unreadable()) settled(showUnreadableData(m_window.get()));
     availableUpdate().set(co_await findUpdate());

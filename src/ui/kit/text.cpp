@@ -89,6 +89,8 @@ void TextWidget::layOut(int width) const {
     m_layout.setTextOption(option);
 
     QString text = m_text.text;
+    // Of a long one only what could be seen: each letter takes a pixel.
+    if (m_text.maxLines > 0) text.truncate((m_text.maxLines + 1) * qsizetype(width + 1));
     text.replace(QLatin1Char('\n'), QChar::LineSeparator);
     text.replace(QStringLiteral(":\\"), QStringLiteral(":") + kJoiner + u'\\');  // else a path breaks behind its drive
     text = inReadingOrder(text);
@@ -99,9 +101,11 @@ void TextWidget::layOut(int width) const {
         QString rest = text.mid(start);
         rest.replace(QChar::LineSeparator, QLatin1Char(' '));
         // A line has a little less room than the metrics say: what just fits would lose its last word without a mark.
-        for (int room = width; room >= 0 && lines > m_text.maxLines; --room) {
-            const QString shortened = QFontMetricsF(m_layout.font()).elidedText(rest, Qt::ElideRight, room);
+        const QFontMetricsF metrics(m_layout.font());
+        for (int room = width; room >= 0 && lines > m_text.maxLines;) {
+            const QString shortened = metrics.elidedText(rest, Qt::ElideRight, room);
             lines = breakLines(m_layout, text.left(start) + shortened, width, lineHeight());
+            room = qMin(room, int(std::ceil(metrics.horizontalAdvance(shortened)))) - 1;  // to the next shorter text
         }
     }
     m_height = int(lineHeight() * qMax(1, m_text.maxLines > 0 ? qMin(lines, m_text.maxLines) : lines));
@@ -113,7 +117,8 @@ void TextWidget::measure() const {
     const QFontMetricsF metrics(fontOf(m_text.type));
     const QStringList paragraphs = m_text.text.split(QLatin1Char('\n'));
     double widest = 0;
-    for (const QString& line : paragraphs) widest = qMax(widest, metrics.horizontalAdvance(line));
+    constexpr qsizetype widerThanAnyWindow = 2000;
+    for (const QString& line : paragraphs) widest = qMax(widest, metrics.horizontalAdvance(line.left(widerThanAnyWindow)));
     m_natural = int(std::ceil(widest)) + 1;
     m_paragraphs = int(paragraphs.size());
     // The font's own lines are 1.21 times its size apart.

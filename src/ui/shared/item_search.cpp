@@ -18,8 +18,9 @@ QStringList ItemSearch::find(const QString& query, const std::function<bool(cons
     m_search.lookFor(query);
     QStringList found;
     for (const int place : m_order.of(m_search.records())) {
+        if (!m_search.matches(place)) continue;  // first: most don't
         const PriceItem& item = m_search.records().at(place);
-        if (wanted(item) && m_search.matches(place)) found << item.id;
+        if (wanted(item)) found << item.id;
     }
     return found;
 }
