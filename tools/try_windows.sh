@@ -3,7 +3,7 @@
 # than Windows, so that is taken away.
 set -euo pipefail
 cd "$(dirname "$0")/.."
-programs=build/windows
+wine=$PWD/tools/wine.sh programs=$PWD/build/windows
 
 # Every edition of Windows 10 has these. The "N" editions lack MF, MFPlat, MFReadWrite and EVR.
 windows_has="advapi32 authz bcrypt comdlg32 crypt32 d3d11 d3d9 dwmapi dwrite dxgi dxva2 gdi32 hid imm32 iphlpapi kernel32
@@ -19,17 +19,19 @@ fi
 
 # On a new computer with a screen of its own, without these libraries.
 try() { # name libraries test options...
-    export WINEPREFIX=$PWD/$programs/wine-$1
+    export WINEPREFIX=$programs/wine-$1
     rm -rf "$WINEPREFIX"
+    mkdir "$WINEPREFIX"
+    cd "$WINEPREFIX"  # Wine's printers write a file "FILE:" where it was started
     exec 3< <(exec Xvfb -displayfd 1 -screen 0 1280x800x24 2> /dev/null)
     screen=$!
     trap 'wineserver -k || true; kill $screen' EXIT
     read -r -u 3 -t 20 number
     export DISPLAY=:$number
-    tools/wine.sh wineboot  # needs what is then taken away
+    "$wine" wineboot  # needs what is then taken away
     # No window manager is there, for which each window would wait two seconds when it closes.
-    tools/wine.sh reg add 'HKCU\Software\Wine\X11 Driver' /v Managed /d N /f > /dev/null
-    WINEDLLOVERRIDES=$2 timeout 400 tools/wine.sh $programs/tests/"$3" --gtest_brief=1 "${@:4}"
+    "$wine" reg add 'HKCU\Software\Wine\X11 Driver' /v Managed /d N /f > /dev/null
+    WINEDLLOVERRIDES=$2 timeout 400 "$wine" "$programs/tests/$3" --gtest_brief=1 "${@:4}"
 }
 (try new "mf,mfplat,mfreadwrite,evr=" test_windows.exe) & tries=$!
 (try cameras "" test_windows.exe --gtest_filter=-Printing.*) & tries+=" $!"
