@@ -84,7 +84,8 @@ Flow AppointmentDialog::chooseDay() {
 Flow AppointmentDialog::chooseTime() {
     const DateTime now = DateTime::now();
     const QTime earliest = sameDay(m_visit.at, now) ? qMax(timeOf(now), TimeQuestion().earliest) : TimeQuestion().earliest;
-    const auto time = co_await pickTime(this, {.initial = timeOf(m_visit.at), .earliest = earliest});
+    // Who types "9" in the afternoon is about to choose another day, too.
+    const auto time = co_await pickTime(this, {.initial = timeOf(m_visit.at), .earliest = earliest, .latest = {20, 0}});
     if (!time) co_return;
     m_visit.at = momentOf(dayOf(m_visit.at), *time);
     rebuild();

@@ -68,7 +68,7 @@ void Shell::bindKeys() {
         });
     shortcut(checkInKey, [this] { return startNewJob(this); });
     shortcut(sidebarKey, [this] { toggleSidebar(); });
-    shortcut(Qt::Key_Escape, [this] { closeDrawer(); });
+    shortcut(Qt::Key_Escape, [this] { m_drawerOpen ? closeDrawer() : Navigator::of(this).closeSnack(); });
 }
 
 bool Shell::sidebarShown() const { return isDocked() ? !uiPrefs().sidebarHidden() : m_drawerOpen; }

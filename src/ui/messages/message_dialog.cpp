@@ -4,6 +4,7 @@
 #include <QClipboard>
 #include <QDesktopServices>
 #include <QGuiApplication>
+#include <QTimer>
 
 #include "insights/message_templates.h"
 #include "l10n/sentence.h"
@@ -323,23 +324,33 @@ Task<> showMessage(Caller from, QString jobId, MessageKind kind, QString trouble
     co_await showDialog<MessageDialog>(from, jobId, kind, trouble);
 }
 
+/// Whoever could be asked for a review has left: what opens next is another customer's.
+void endWithWhatOpens(QWidget* offer) {
+    QTimer::singleShot(std::chrono::minutes(2), offer, &QWidget::close);
+    const Navigator& navigator = Navigator::of(offer);
+    QObject::connect(&navigator, &Navigator::topChanged, offer, [offer, &navigator, depth = navigator.depth()]() mutable {
+        if (std::exchange(depth, navigator.depth()) < navigator.depth()) offer->close();
+    });
+}
+
 /// The message suits the job while it is `at` this status. The offer comes with what went wrong before it, so that
 /// neither hides the other.
 bool offer(Caller from, const QString& jobId, JobStatus at, MessageKind kind, const QString& trouble, const QString& told = {}) {
     const auto holds = [=, sales = store().sales().size()] {
         const Job* job = store().job(jobId);
-        const bool isNextSale = !told.isEmpty() && store().sales().size() != sales;  // whose customer gets no such change
+        const bool isNextSale = kind == MessageKind::review && store().sales().size() != sales;
         return job && job->status == at && !isNextSale;
     };
     const Customer* customer = customerOf(store().job(jobId));
     if (!customer || (customer->phone.trimmed().isEmpty() && customer->email.trimmed().isEmpty())) return false;
     const QString question = ::tr("{message}: tell {customer}?", {{"message", label(kind)}, {"customer", customer->name}});
-    offerWhile(holds, from,
-               {.text = joined({told, trouble, question}, "\n"),
-                .actionLabel = ::tr("Message"),
-                .action = [window = QPointer(from.window()), jobId, kind, trouble] {
-                    return showMessage(window, jobId, kind, trouble);
-                }});
+    QWidget* shown = offerWhile(holds, from,
+                                {.text = joined({told, trouble, question}, "\n"),
+                                 .actionLabel = ::tr("Message"),
+                                 .action = [window = QPointer(from.window()), jobId, kind, trouble] {
+                                     return showMessage(window, jobId, kind, trouble);
+                                 }});
+    if (shown && kind == MessageKind::review) endWithWhatOpens(shown);
     return true;
 }
 

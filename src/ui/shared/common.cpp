@@ -1,6 +1,7 @@
 #include "ui/shared/common.h"
 
 #include <QTextBoundaryFinder>
+#include <QTimer>
 #include <filesystem>
 #include <ranges>
 
@@ -45,13 +46,15 @@ QString documentError(const std::exception_ptr& error) {
     return ::tr("Could not create the document: {error}", {{"error", friendlyError(error)}});
 }
 
-void offerWhile(const std::function<bool()>& holds, Caller from, Message offer) {
+QWidget* offerWhile(const std::function<bool()>& holds, Caller from, Message offer) {
     offer.stays = true;
     QWidget* shown = holds() ? snack(from, std::move(offer)) : nullptr;
-    if (!shown) return;
+    if (!shown) return nullptr;
+    QTimer::singleShot(std::chrono::minutes(10), shown, &QWidget::close);
     store().onChange(shown, [shown, holds] {
         if (!holds()) shown->close();
     });
+    return shown;
 }
 
 QStringList moneyMethods() {

@@ -15,8 +15,9 @@ QString friendlyError(const std::exception_ptr& error);
 /// The same where a document could not be made, printed or shared.
 QString documentError(const std::exception_ptr& error);
 
-/// An offer about a record stays until it is used, closed or replaced, or until it no longer holds, whoever changed that.
-void offerWhile(const std::function<bool()>& holds, Caller from, Message offer);
+/// An offer about a record stays until it is used, closed or replaced, or until it no longer holds, whoever changed that; nor
+/// does it outlive what people remember. Gives the message that is shown, or nullptr.
+QWidget* offerWhile(const std::function<bool()>& holds, Caller from, Message offer);
 
 /// The ways in which the shop takes money. Store credit and gift cards are paid with on their own way.
 QStringList moneyMethods();

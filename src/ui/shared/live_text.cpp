@@ -2,6 +2,7 @@
 
 #include "ui/shared/common.h"
 #include "ui/shared/shop.h"
+#include "util/numbers.h"
 #include "util/text_edit.h"
 
 namespace ui {
@@ -37,8 +38,9 @@ void LiveText::take() {
     if (m_showing) return;
     // None of the numbers that are edited in place can be negative. What is stored comes back when the cursor leaves.
     const bool negative = m_source.isNumber && (text().trimmed().startsWith(u'-') || text().trimmed().startsWith(u'\u2212'));
-    setError(negative ? ::tr("Enter 0 or more.") : QString());
-    if (!negative && !(m_source.isWhole && hasFocus())) write();
+    const bool unread = m_source.isNumber && !isBlank() && !isWrittenNumber(text());
+    setError(negative ? ::tr("Enter 0 or more.") : unread ? ::tr("This is no number.") : QString());
+    if (error().isEmpty() && !(m_source.isWhole && hasFocus())) write();
 }
 
 void LiveText::write() {

@@ -219,6 +219,15 @@ TEST_F(Messages, anotherKindReplacesOnlyWhatNobodyWrote) {
     EXPECT_TRUE(shows("Message copied"));
 }
 
+TEST_F(Messages, aQuestionForAReviewEndsWithWhatOpensNext) {
+    const QString offer = "Change: 40,00 kr.\nAsk for a review: tell Anna Berg?";
+    ASSERT_TRUE(offerMessage(&desk, jobId, MessageKind::review, "Change: 40,00 kr."));
+    EXPECT_TRUE(shows(offer));
+    start(showMessageDialog(&desk, jobId));
+    click("Cancel");
+    EXPECT_FALSE(shows(offer)) << "the next customer gets no such change";
+}
+
 TEST_F(Messages, anEventTellsTheCustomerOrOffersTo) {
     start(showMessageDialog(&desk, jobId, MessageKind::received));
     start(announce(&desk, jobId, MessageKind::ready));
