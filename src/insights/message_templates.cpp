@@ -32,7 +32,7 @@ const char* englishTemplate(MessageKind kind, bool takesReplies) {
                 "number {job}.\n{business}");
         case MessageKind::reminder:
             return TL_TEXT(
-                "Hi {first_name}, a friendly reminder that invoice {invoice} of {balance} was due on {due_date}. "
+                "Hi {first_name}, a friendly reminder: {balance} of invoice {invoice} is still to pay. It was due on {due_date}. "
                 "{payment_details}\nThank you, {business}");
         case MessageKind::delay:
             return TL_TEXT(
@@ -57,30 +57,29 @@ const char* englishVariant(MessageKind kind, const Job& job) {
     const auto due = job.dueDate();
     if (kind == MessageKind::reminder && due && DateTime::now() <= *due)
         return TL_TEXT(
-            "Hi {first_name}, a friendly reminder that invoice {invoice} of {balance} is due on {due_date}. "
+            "Hi {first_name}, a friendly reminder: {balance} of invoice {invoice} is still to pay. It is due on {due_date}. "
             "{payment_details}\nThank you, {business}");
-    const bool waits = kind == MessageKind::ready || kind == MessageKind::collect;
-    const bool isOnlyFee = !job.lineItems.isEmpty() && !job.hasQuote();
-    if (kind == MessageKind::ready && !job.byPost && !job.isRefused() && isOnlyFee)
-        return TL_TEXT(
-            "Hi {first_name}, you can collect your {device} now. Amount to pay: {balance}. Please bring job number "
-            "{job}.\n{business}");
-    if (!waits || !(job.byPost || job.isRefused())) return nullptr;
-    if (!job.isRefused())
-        return TL_TEXT(
-            "Hi {first_name}, your {device} is ready, and we send it back to you by post. Amount to pay: {balance}. Job {job}. "
-            "{payment_details}\n{business}");
-    if (job.byPost)
+    if (kind != MessageKind::ready && kind != MessageKind::collect) return nullptr;
+    if (job.byPost && job.isUnrepaired())
         return TL_TEXT(
             "Hi {first_name}, we have not repaired your {device}, and we send it back to you by post. Amount to pay: {balance}. "
             "Job {job}. {payment_details}\n{business}");
+    if (job.byPost)
+        return TL_TEXT(
+            "Hi {first_name}, your {device} is ready, and we send it back to you by post. Amount to pay: {balance}. Job {job}. "
+            "{payment_details}\n{business}");
+    if (isRepaired(job)) return nullptr;
     if (kind == MessageKind::collect)
         return TL_TEXT(
             "Hi {first_name}, a reminder that your {device} (job {job}) is still waiting to be collected. Please come by when it "
             "suits you.\n{business}");
+    if (job.isRefused())
+        return TL_TEXT(
+            "Hi {first_name}, we have not repaired your {device}. You can collect it now. Amount to pay: {balance}. Please bring "
+            "job number {job}.\n{business}");
     return TL_TEXT(
-        "Hi {first_name}, we have not repaired your {device}. You can collect it now. Amount to pay: {balance}. Please bring job "
-        "number {job}.\n{business}");
+        "Hi {first_name}, you can collect your {device} now. Amount to pay: {balance}. Please bring job number "
+        "{job}.\n{business}");
 }
 
 /// German says "Sie" to customers, and so it greets them by their whole name.
@@ -329,7 +328,7 @@ QString readyMadeMessage(MessageKind kind, const Job& job, const AppStore& store
         const char* variant = englishVariant(kind, job);
         const bool isOwn = !store.settings().messageTemplates.value(nameOf(kind)).trimmed().isEmpty();
         // The shop's own words speak of what was repaired and waits at the counter.
-        const bool isOtherwise = kind != MessageKind::reminder && (job.byPost || job.isRefused());
+        const bool isOtherwise = kind != MessageKind::reminder && (job.byPost || !isRepaired(job));
         return fillMessage(variant && (!isOwn || isOtherwise) ? inOwnForm(variant) : messageTemplate(kind, store.settings()), job,
                            store);
     });

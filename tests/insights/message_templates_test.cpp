@@ -176,7 +176,7 @@ TEST_F(MessageTemplates, TellWhatWasMisspelt) {
 TEST_F(MessageTemplates, CallNothingGoodNewsThatWasNotRepaired) {
     EXPECT_TRUE(isRepaired(job)) << "some shops note no more";
     job.findings = "The board is dead.";
-    EXPECT_FALSE(isRepaired(job));
+    EXPECT_FALSE(isRepaired(job) || readyMadeMessage(MessageKind::ready, job, *store).contains("good news"));
     job.lineItems = {{.description = "Diagnosis fee", .qty = 1, .unitPrice = 40, .isPart = false}};
     EXPECT_FALSE(isRepaired(job) || readyMadeMessage(MessageKind::ready, job, *store).contains("good news"));
     job.lineItems = {{.description = "Screen", .qty = 1, .unitPrice = 40}};
@@ -200,6 +200,9 @@ TEST_F(MessageTemplates, CallNothingGoodNewsThatWasNotRepaired) {
 
 TEST_F(MessageTemplates, AnInvoiceIsOverdueOnlyAfterItsDay) {
     job.invoiceNumber = "INV-1";
+    job.lineItems = {{.description = "Screen", .qty = 1, .unitPrice = 260}};
+    job.payments = {{.amount = 100, .method = "Card"}};
+    EXPECT_TRUE(readyMadeMessage(MessageKind::reminder, job, *store).contains(fmtMoney(160) + " of invoice INV-1 is still to pay"));
     for (const int daysAgo : {0, 30}) {
         job.invoiceDate = DateTime::now() - days(daysAgo);
         EXPECT_EQ(readyMadeMessage(MessageKind::reminder, job, *store).contains(" was due on "), daysAgo > 0);

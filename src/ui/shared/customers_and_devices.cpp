@@ -46,7 +46,11 @@ View customerRow(const Customer& customer, View trailing, Action onClick) {
         .key(customer.id);
 }
 
-QString nobodyOf(const Job& job) { return store().isForShop(job) ? tr("The shop has it for sale.") : tr("Unknown customer"); }
+QString nobodyOf(const Job& job) {
+    if (store().isForShop(job)) return tr("The shop has it for sale.");
+    const Device* device = job.customerId.isEmpty() ? store().device(job.deviceId) : nullptr;
+    return device && store().boughtIn(*device) ? tr("Used device") : tr("Unknown customer");  // sold since
+}
 
 bool isAnyForSale(const QList<const Device*>& devices) {
     return std::ranges::any_of(devices, [](const Device* device) { return store().isForSale(*device); });
