@@ -43,11 +43,11 @@ TEST(StoreKill, WhatWasSavedSurvivesAKillAtAnyMoment) {
         ASSERT_TRUE(child->waitForFinished());
 
         const int saved = lastSaved(child->readAllStandardOutput());
+        cutOff = int(QDir(folder.path()).entryList({"*.tmp"}).size());  // the next start may clear them away
         const auto store = await(AppStore::openIn(folder.path()));
         ASSERT_EQ(store->lastError(), "") << "round " << round;
         ASSERT_GE(store->settings().nextJobNumber, saved) << "round " << round;
         ASSERT_EQ(store->jobs().size(), 400);
-        cutOff = int(QDir(folder.path()).entryList({"*.tmp"}).size());
     }
     EXPECT_GT(cutOff, 0);  // else no kill ever met a write, and this test shows nothing
 }
