@@ -205,6 +205,8 @@ Task<> giveMoneyBack(Caller from, QString jobId);
 Task<std::optional<CreditNote>> showCreditNoteSheet(Caller from, Credited of);
 Task<> printCreditNote(Caller from, Credited of, QString creditNoteId);
 Task<> printSaleReceipt(Caller from, QString saleId);
+/// A counter sale in a list, with what can be done about it.
+View saleRow(QWidget* page, const Sale& sale, bool showsDate = true);
 /// Before the program ends: false when the user goes on with the sale at the counter.
 Task<bool> mayEndSale(Caller from);
 void dropSale();  ///< the one at the counter, when the shop's data was replaced
