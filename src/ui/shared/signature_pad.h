@@ -17,6 +17,7 @@ class Ink {
 public:
     void press(QPointF at) { m_strokes.push_back({at}); }
     void move(QPointF at);
+    void add(const QPolygonF& stroke) { m_strokes.push_back(stroke); }
     void clear() { m_strokes.clear(); }
     /// Dots alone are no signature.
     bool isEmpty() const;
@@ -25,7 +26,6 @@ public:
     QByteArray png(QSizeF pad) const;
 
 private:
-    void add(const QPolygonF& stroke) { m_strokes.push_back(stroke); }
     std::vector<QPolygonF> m_strokes;
 };
 
