@@ -134,16 +134,17 @@ Deliveries deliveriesOf(const PurchaseOrder& order, const Records<Purchase>& pur
 }
 
 /// The deliveries that an invoice seems to be for: all of one order, or what came within a month, of whichever order. Most
-/// amounts are near to some of them, so shipping is looked for only on top of what came since the last invoice.
+/// amounts are near to some of them, so shipping is looked for only on top of the latest delivery and of what came since the last
+/// invoice.
 Deliveries paidBy(const Purchase& invoice, const Records<PurchaseOrder>& orders, const Records<Purchase>& purchases) {
     const QString supplier = textKey(invoice.supplier);
     const Goods asked = goodsOf(invoice);
     Deliveries all, found;
     auto distance = std::pair(true, std::numeric_limits<double>::infinity());
-    const auto consider = [&](const Deliveries& some, const Goods& goods, bool isSinceLast) {
+    const auto consider = [&](const Deliveries& some, const Goods& goods, bool mayHaveShipping) {
         const bool isExact = asksFor(asked, goods);
         const auto here = std::pair(!isExact, std::abs(asked.worth - goods.worth));
-        if ((isExact || (isSinceLast && mayShip(asked, goods))) && here < distance) found = some, distance = here;
+        if ((isExact || (mayHaveShipping && mayShip(asked, goods))) && here < distance) found = some, distance = here;
     };
     const auto isFar = [](const Purchase& one, const Purchase& other) {
         return std::abs(daysBetween(one.date, other.date)) > kInvoiceWithin;
@@ -171,8 +172,9 @@ Deliveries paidBy(const Purchase& invoice, const Records<PurchaseOrder>& orders,
         Goods goods;
         for (qsizetype first = end - 1; first >= 0 && !isFar(*all[first], *all[end - 1]); --first) {
             goods.add(*all[first]);
-            const bool isOne = first == end - 1, isAll = end == all.size() && (first == 0 || !isOpen(all[first - 1]));
-            consider(all.mid(first, end - first), goods, isOpen(all[first]) && (isOne || isAll));
+            const bool isOne = first == end - 1, isLast = end == all.size();
+            const bool isAllOpen = isLast && (first == 0 || !isOpen(all[first - 1]));
+            consider(all.mid(first, end - first), goods, (isOne && isLast) || (isOpen(all[first]) && (isOne || isAllOpen)));
         }
     }
     return found;

@@ -433,6 +433,7 @@ TEST_F(StoreStock, AnInvoiceIsForTheDeliveriesThatItPays) {
     passTime(days(1));
     EXPECT_EQ(paidBy(105), QStringList()) << "something else";
     EXPECT_EQ(paidBy(300), (QStringList{b, c}));
+    EXPECT_EQ(paidBy(69), QStringList{c}) << "the latest, though something else was bought since";
     const QString d = deliver(80);
     EXPECT_EQ(paidBy(89), QStringList{d});
 }
