@@ -277,6 +277,7 @@ public:
         EXPECT_TRUE(shows("Anna Berg · Fairwind Pocket 5"));
         drive::pictures(desk, "mistake_handed_over");
         click("Back");
+        store->setStatus(id, JobStatus::repairing);  // nobody marked it ready
         store->editJob(id, [](Job& job) {
             job.collectionSignature = "bo.png";
             job.collectionSignedAt = DateTime::now();
@@ -286,9 +287,13 @@ public:
         type("Or write the reason", "Wrong phone");
         click("Refund now");
         click("Issue credit note");
+        setNow(monday.dayAfter(2));
         start(openJob(&desk, id));
         drive::choose(desk, "More for this job", "Reopen job");
         EXPECT_EQ(job(id).status, JobStatus::ready);
+        const Job credited = job(id).asPrintedOn(job(id).creditedInvoices[0], store->settings());
+        const QString invoice = linesOf(JobDoc(JobDoc::invoice).finish(*store, credited).pdf());
+        EXPECT_EQ(missingIn(invoice, {"Arbejdet udført 02.03.2026"}), QStringList()) << invoice.toStdString();
         EXPECT_FALSE(job(id).collectionSignedAt) << "the next one signs anew";
         ASSERT_EQ(job(id).photos.size(), 1);
         EXPECT_EQ(job(id).photos[0].file, "bo.png") << "who has the phone";
