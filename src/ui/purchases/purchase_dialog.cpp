@@ -94,7 +94,7 @@ View PurchaseDialog::build() {
               [this] {
                   return TextButton{tr("Delete"), [this] { remove(); }, {}, true};
               }),
-         TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Save"), unlessReading([this] { return save(); })}},
+         TextButton{tr("Cancel"), [this] { cancel(); }}, Button{tr("Save"), unlessReading([this] { return save(); })}},
         600};
 }
 
@@ -349,6 +349,12 @@ Task<> PurchaseDialog::save() {
     store().savePurchase(purchase, shown);
     refused.dismiss();
     if (here) close();
+}
+
+/// Lines take long to enter again.
+void PurchaseDialog::cancel() {
+    if (m_form.lines.isEmpty()) return close();
+    Navigator::of(this).back();
 }
 
 Flow PurchaseDialog::remove() {

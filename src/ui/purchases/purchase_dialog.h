@@ -42,6 +42,7 @@ private:
     Task<bool> mayBeSecond(Purchase purchase);
     Task<bool> mayReopenOrder();
     Task<> save();
+    void cancel();
     Flow remove();
 
     // The receipt (purchase_receipt.cpp).

@@ -4,6 +4,7 @@
 #include "ui/shared/common.h"
 #include "ui/shared/item_search.h"
 #include "ui/shared/main_computer.h"
+#include "ui/shared/outlives_page.h"
 #include "ui/shared/record_form.h"
 #include "ui/shared/row_of.h"
 
@@ -37,9 +38,15 @@ struct CountField {
     UI_MODIFIERS
 };
 
+/// The stocktake that was saved last: many go on with it after a break.
+struct LastStocktake {
+    QSet<QString> items;  ///< that were counted
+    DateTime savedAt;
+};
+
 class Stocktake : public ShopScreen {
 public:
-    Stocktake() {
+    explicit Stocktake(QSet<QString> countedBefore) : m_countedBefore(std::move(countedBefore)) {
         if (shopLink()) shopLink()->onChange(this, [this] { rebuild(); });
         connect(&m_query, &TextValue::changed, this, &Screen::rebuild);
         const QStringList items = m_search.find({}, &PriceItem::stocked);
@@ -67,6 +74,7 @@ private:
     TextValue m_query;
     std::map<QString, std::unique_ptr<CountValue>> m_counts;  // by item, made when first needed
     QString m_scanned;                                        // the item that was scanned last
+    const QSet<QString> m_countedBefore;                      // what is scanned of these comes to what is there
 };
 
 // ---- what it shows -------------------------------------------------------------------------
@@ -107,7 +115,7 @@ View Stocktake::build() {
                 (m_items.isEmpty() ? View(none()) : View(Scroll{lazyRows(ids, row, 60, 4)})).expand()},
                12}
             .height(qBound(280, window()->height() - 240, 520)),
-        {TextButton{tr("Cancel"), [this] { close(); }},
+        {TextButton{tr("Cancel"), [this] { Navigator::of(this).back(); }},
          Button{changed == 0 ? tr("Save") : trn(changed, "Save 1 change", "Save {n} changes"),
                 changed == 0 ? Action() : Action([this] { save(); })}},
         560};
@@ -205,7 +213,7 @@ void Stocktake::scan(const QString& code) {
         return rebuild();
     }
     CountValue& count = countOf(item->id);
-    count.setText(QString::number(count.count().value_or(0) + 1));
+    count.setText(QString::number(count.count().value_or(m_countedBefore.contains(item->id) ? item->stock : 0) + 1));
     m_scanned = item->id;
     count.before = count.text();
     m_query.clear();
@@ -223,7 +231,11 @@ void Stocktake::save() {
         store().applyStocktake(counts);
         return true;
     };
-    if (guardMain(this, apply)) close();
+    if (!guardMain(this, apply)) return;
+    QSet<QString> counted = m_countedBefore;
+    for (const auto& [itemId, count] : counts) counted << itemId;
+    outlivingPage<LastStocktake>() = {counted, DateTime::now()};
+    close();
 }
 
 }  // namespace
@@ -233,7 +245,13 @@ Task<> showStocktake(Caller from) {
         sayNeedsMain(from);
         co_return;
     }
-    co_await showDialog<Stocktake>(from);
+    const LastStocktake last = outlivingPage<LastStocktake>();
+    const bool mayGoOn = !last.items.isEmpty() && DateTime::now() - last.savedAt < std::chrono::hours(12);
+    const Question question{.title = ::tr("Continue the stocktake of {time}?", {{"time", fmtTime(last.savedAt)}}),
+                            .message = ::tr("What you scan is then added to what was counted."),
+                            .cancelLabel = ::tr("Start fresh")};
+    const bool goesOn = mayGoOn && co_await confirm(from, question);
+    co_await showDialog<Stocktake>(from, goesOn ? last.items : QSet<QString>());
 }
 
 }  // namespace ui

@@ -298,4 +298,16 @@ TEST_F(Dialog, aPurchaseIsDeletedWithItsStock) {
     EXPECT_EQ(stock(), 4);
 }
 
+TEST_F(Dialog, linesAreNotDroppedWithoutAQuestion) {
+    open();
+    drive::scan(desk, "DP5");
+    click("Cancel");
+    EXPECT_TRUE(shows("Discard what you typed?"));
+    click("Discard");
+    EXPECT_TRUE(ended);
+    open(purchase("Parts A/S", 50).id);
+    click("Cancel");
+    EXPECT_TRUE(ended) << "a look changes nothing";
+}
+
 }  // namespace

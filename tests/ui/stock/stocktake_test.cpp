@@ -106,4 +106,26 @@ TEST_F(Stocktaking, byScanner) {
     EXPECT_EQ(item("cable").stock, 7);
 }
 
+TEST_F(Stocktaking, goesOnAfterABreak) {
+    for (int i = 0; i < 3; ++i) scan("BAT-5");
+    drive::click(desk, "Cancel");
+    EXPECT_TRUE(shows("Discard what you typed?"));
+    click("Cancel");
+    click("Save 1 change");
+    store->createSale({{.description = "Battery P5", .qty = 1, .itemId = "battery"}}, "Card");
+
+    start(showStocktake(&desk));
+    picture("stocktake_continue");
+    click("Continue");
+    for (int i = 0; i < 2; ++i) scan("BAT-5");
+    EXPECT_EQ(textAt("Battery P5"), "4") << "three and two, less the one that was sold";
+    click("Save 1 change");
+    EXPECT_EQ(item("battery").stock, 4);
+
+    start(showStocktake(&desk));
+    click("Start fresh");
+    scan("BAT-5");
+    EXPECT_EQ(textAt("Battery P5"), "1");
+}
+
 }  // namespace
