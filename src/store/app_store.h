@@ -636,6 +636,11 @@ private:
     void giveNumbersBack(const ShopData& before);
     ManualEntry addManual(const ManualEntry& entry);
     Job addJob(Job job);                    ///< numbered, and with all that a new job begins with
+    /// Who is here with this job is expected no longer: their visit, which may be named, and what they typed at the tablet have
+    /// it.
+    void noteArrival(const QString& jobId, QString appointmentId);
+    const Customer* customerOf(const SelfCheckIn& typed) const;  ///< if the shop knows them
+    void noteTyped(const QString& jobId, const QString& details);
     QString billJob(const QString& jobId);  ///< issueInvoice for whoever hands the job over
 
     // Money; none of these calls changed().

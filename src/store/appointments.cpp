@@ -9,6 +9,7 @@
 #include "store/customer_lines.h"
 #include "util/joined.h"
 #include "util/text_key.h"
+#include "util/typos.h"
 
 namespace {
 
@@ -22,6 +23,19 @@ QString newTo(const Customer& known, const SelfCheckIn& typed) {
     const auto differs = [](const QString& a, const QString& b) { return textKey(a) != textKey(b); };
     return joined(
         {differs(known.name, typed.name) ? typed.name : QString(), differs(known.email, typed.email) ? typed.email : QString()});
+}
+
+/// A family shares a number, but not the first names. Who is in a hurry types "Anna" or "A. Berg" for Anna Berg.
+bool isNameOf(const Customer& known, const QString& typed) {
+    const auto words = [](QString name) { return textKey(name.replace('.', ' ')).split(' ', Qt::SkipEmptyParts); };
+    const QStringList theirs = words(known.name), given = words(typed);
+    const auto areIn = [](const QStringList& some, const QStringList& all) {
+        return !some.isEmpty() && std::ranges::all_of(some, [&](const QString& word) {
+            return std::ranges::any_of(all, [&](const QString& other) { return other.startsWith(word); });
+        });
+    };
+    return areIn(given, theirs) || areIn(theirs, given) || theirs.value(0) == given.value(0) || isTypoOf(typed, known.name) ||
+           (!known.contactPerson.isEmpty() && areIn(given, words(known.contactPerson)));
 }
 
 }  // namespace
@@ -53,9 +67,9 @@ Job AppStore::startJobFromAppointment(QString appointmentId) {
     Job job;
     allOrNothing([&] {
         job = createJob(stored->customerId, stored->deviceId, stored->reason);
-        m_data.appointments.edit(appointmentId)->jobId = job.id;
+        noteArrival(job.id, appointmentId);
     });
-    return job;
+    return *this->job(job.id);
 }
 
 QList<const Appointment*> AppStore::upcomingAppointments(DateTime now) const {
@@ -71,21 +85,62 @@ void AppStore::addSelfCheckIn(const SelfCheckIn& checkIn) {
 
 QList<const SelfCheckIn*> AppStore::waitingSelfCheckIns() const { return recordsWhere(selfCheckIns(), &SelfCheckIn::isWaiting); }
 
+const Customer* AppStore::customerOf(const SelfCheckIn& typed) const {
+    const QList<const Customer*> known = similarCustomers({.phone = typed.phone});
+    const auto same = std::ranges::find_if(known, [&](const Customer* customer) { return isNameOf(*customer, typed.name); });
+    return same == known.end() ? nullptr : *same;
+}
+
+void AppStore::noteArrival(const QString& jobId, QString appointmentId) {
+    const Job& job = *this->job(jobId);
+    const DateTime now = DateTime::now();
+    if (appointmentId.isEmpty()) {
+        QList<const Appointment*> today = upcomingAppointments(now);
+        today.removeIf([&](const Appointment* visit) {
+            const bool isTheirs =
+                visit->deviceId.isEmpty() ? visit->customerId == job.customerId : visit->deviceId == job.deviceId;
+            return !isTheirs || !visit->jobId.isEmpty() || !sameDay(visit->at, now);
+        });
+        std::ranges::stable_sort(today, std::greater(), [](const Appointment* visit) { return !visit->deviceId.isEmpty(); });
+        if (!today.isEmpty()) appointmentId = today.first()->id;
+    }
+    if (Appointment* visit = m_data.appointments.edit(appointmentId); visit && visit->jobId.isEmpty()) visit->jobId = jobId;
+
+    if (std::ranges::any_of(selfCheckIns(), [&](const SelfCheckIn& typed) { return typed.jobId == jobId; })) return;
+    const Device* device = this->device(job.deviceId);
+    QList<const SelfCheckIn*> typed = waitingSelfCheckIns();
+    typed.removeIf([&](const SelfCheckIn* one) {
+        const Customer* customer = customerOf(*one);
+        return !device || !customer || customer->id != job.customerId || one->type != device->type;
+    });
+    if (typed.isEmpty()) return;
+    const auto isModel = [&](const SelfCheckIn* one) { return textKey(one->model) == textKey(device->model); };
+    const auto same = std::ranges::find_if(typed, isModel);
+    const SelfCheckIn taken = same == typed.end() ? *typed.first() : **same;
+    m_data.selfCheckIns.edit(taken.id)->jobId = jobId;
+    noteTyped(jobId,
+              joined({newTo(*customer(job.customerId), taken), job.problem.contains(taken.problem) ? QString() : taken.problem}));
+}
+
+void AppStore::noteTyped(const QString& jobId, const QString& details) {
+    if (!details.isEmpty())
+        addSystemNote(*m_data.jobs.edit(jobId), tr("Typed at the counter tablet: {details}", {{"details", details}}));
+}
+
 Job AppStore::confirmSelfCheckIn(QString checkInId) {
     requireWritable();
     const SelfCheckIn* stored = selfCheckIns().find(checkInId);
     if (!stored || !stored->isWaiting()) throw std::invalid_argument("Already handled");
-    const Customer* known = similarCustomers({.phone = stored->phone}).value(0);
+    const Customer* known = customerOf(*stored);
     const QString typed = known ? newTo(*known, *stored) : QString();
     const Customer customer = known ? *known : Customer{.name = stored->name, .email = stored->email, .phone = stored->phone};
     const Device device{.customerId = customer.id, .type = stored->type, .brand = stored->brand, .model = stored->model};
-    Job job{.technician = defaultTechnicianNow(), .problem = stored->problem};
+    const Job job{.technician = defaultTechnicianNow(), .problem = stored->problem};
     allOrNothing([&] {
         log(tr(customer_lines::checkedIn, {{"name", stored->name}}));  // only now: anybody may have typed it
-        job = checkIn(customer, device, job);
         m_data.selfCheckIns.edit(checkInId)->jobId = job.id;
-        if (!typed.isEmpty())
-            addSystemNote(*m_data.jobs.edit(job.id), tr("Typed at the counter tablet: {details}", {{"details", typed}}));
+        checkIn(customer, device, job);
+        noteTyped(job.id, typed);
     });
     return *this->job(job.id);
 }

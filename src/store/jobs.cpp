@@ -70,12 +70,17 @@ Job AppStore::checkIn(const Customer& customer, const Device& device, Job job, Q
     if (const Job* made = this->job(job.id)) return *made;
     allOrNothing([&] {
         if (!this->customer(customer.id)) m_data.customers.append(customer);
+        if (job.byPost && this->customer(customer.id)->address.trimmed().isEmpty()) {
+            Customer found = *this->customer(customer.id);
+            found.address = job.returnAddress.trimmed();
+            upsertCustomer(found);
+        }
         if (!this->device(device.id)) m_data.devices.append(device);
         job.customerId = customer.id;
         job.deviceId = device.id;
         addJob(job);
         if (job.byPost) markByPost(job.id, job.returnAddress, job.inboundTracking);
-        if (Appointment* visit = m_data.appointments.edit(appointmentId); visit && visit->jobId.isEmpty()) visit->jobId = job.id;
+        noteArrival(job.id, appointmentId);
     });
     return *this->job(job.id);
 }

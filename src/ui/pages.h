@@ -19,6 +19,8 @@ class ShopLink;      // link/shop_link.h
 /// `from` is the screen that asks. Records are named by their ids.
 namespace ui {
 
+struct Acceptance;  // ui/shared/signature_pad.h
+
 /// What the sidebar leads to.
 enum class Destination {
     today,
@@ -181,8 +183,10 @@ Task<std::optional<QString>> showCustomerDialog(Caller from, QString customerId 
 Task<> showAppointmentDialog(Caller from, QString customerId, QString appointmentId = {});
 
 // Of a job
-/// The customer confirms what was handed in, and accepts the terms that this job has. Gives the signature; empty: nobody signed.
-Task<QByteArray> signCheckIn(Caller from, Job job, Device device);
+/// The customer confirms what was handed in, and accepts those of the job's terms that they can.
+Task<Acceptance> signCheckIn(Caller from, Job job, Device device);
+/// Before the program ends: false when the user goes on with a check-in of which a part would be lost.
+Task<bool> mayEndCheckIns(Caller from);
 /// Hand-over or sending back, with payment and signature.
 Task<> showCollectPage(Caller from, QString jobId);
 Task<> issueInvoice(Caller from, QString jobId);  ///< with the questions that belong to it

@@ -53,4 +53,53 @@ TEST_F(StoreAppointments, ASelfCheckInFindsTheCustomerByPhone) {
     EXPECT_THROW(store->confirmSelfCheckIn(dismissed.id), std::invalid_argument);
 }
 
+TEST_F(StoreAppointments, ARelativeWithTheSamePhoneIsSomebodyElse) {
+    anna.name = "Anna Berg";
+    store->upsertCustomer(anna);
+    for (const char* name : {"anna", "A. Berg", "Berg, Anna", "Anna Holm", "Anna Begr"}) {
+        const SelfCheckIn typed{.name = name, .phone = "12345678"};
+        store->addSelfCheckIn(typed);
+        EXPECT_EQ(store->confirmSelfCheckIn(typed.id).customerId, anna.id) << name;
+    }
+    const SelfCheckIn lises{.name = "Lise Berg", .phone = "12345678"};
+    store->addSelfCheckIn(lises);
+    const QString lise = store->confirmSelfCheckIn(lises.id).customerId;
+    EXPECT_EQ(store->customer(lise)->name, "Lise Berg");
+    store->addSelfCheckIn({.id = "again", .name = "Lise", .phone = "12345678"});
+    EXPECT_EQ(store->confirmSelfCheckIn("again").customerId, lise);
+}
+
+TEST_F(StoreAppointments, WhoIsCheckedInIsExpectedNoLonger) {
+    setNow(DateTime::local(2026, 3, 2, 9));
+    const Customer bo{.name = "Bo", .phone = "87654321"};
+    store->upsertCustomer(bo);
+    const auto book = [&](const Customer& customer, int day) {
+        return store->addAppointment(DateTime::local(2026, 3, day, 11), customer.id, {}, 30, {}).id;
+    };
+    const QString tomorrow = book(anna, 3), bos = book(bo, 2), annas = book(anna, 2);
+    store->addSelfCheckIn({.id = "laptop", .name = "Anna", .phone = "12345678", .type = DeviceType::laptop});
+    store->addSelfCheckIn(
+        {.id = "phone", .name = "Anna", .phone = "12345678", .model = "Pocket 5", .problem = "Wet since Monday"});
+    store->addSelfCheckIn({.id = "bo's", .name = "Bo", .phone = "87654321"});
+
+    const Job job =
+        store->checkIn(anna, {.customerId = anna.id, .type = DeviceType::phone, .model = "Pocket 5"}, {.problem = "Wet"});
+    const auto jobOf = [&](const QString& visit) { return store->appointments().find(visit)->jobId; };
+    EXPECT_EQ((QStringList{jobOf(annas), jobOf(tomorrow), jobOf(bos)}), (QStringList{job.id, "", ""}));
+    EXPECT_EQ(store->selfCheckIns().find("phone")->jobId, job.id);
+    EXPECT_EQ(store->waitingSelfCheckIns().size(), 2) << "the laptop, and Bo's";
+    EXPECT_EQ(job.notes.last().text, "Typed at the counter tablet: Wet since Monday");
+
+    const Job laptops = store->confirmSelfCheckIn("laptop");
+    EXPECT_EQ(jobOf(tomorrow), "") << "two devices come to one visit";
+    EXPECT_EQ(store->selfCheckIns().find("laptop")->jobId, laptops.id);
+}
+
+TEST_F(StoreAppointments, AParcelTellsWhereACustomerLives) {
+    const Device phone{.customerId = anna.id};
+    for (const char* address : {"Mill Lane 4", "c/o her office"})
+        store->checkIn(anna, phone, {.byPost = true, .returnAddress = address});
+    EXPECT_EQ(store->customer(anna.id)->address, "Mill Lane 4");
+}
+
 }  // namespace

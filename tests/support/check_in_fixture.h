@@ -34,6 +34,19 @@ inline QSize sign(QWidget& window) {
     return paper.size();
 }
 
+/// Goes on with the check-in whose row begins like this; false: none does.
+inline bool continueCheckIn(QWidget& window, const QString& begins) {
+    for (QWidget* button : drive::findAll(window, "Continue")) {
+        const QList<QWidget*> row = button->parentWidget()->findChildren<QWidget*>();
+        if (std::ranges::none_of(row, [&](QWidget* text) { return text->accessibleName().startsWith(begins); })) continue;
+        drive::look();
+        static_cast<ui::Control*>(button)->click();
+        drive::settle();
+        return true;
+    }
+    return false;
+}
+
 /// A photo as a phone takes it.
 inline QString aPhoto(const QString& path) {
     QImage picture(1600, 1200, QImage::Format_RGB32);

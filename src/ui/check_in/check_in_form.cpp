@@ -3,8 +3,11 @@
 #include <QRegularExpression>
 
 #include "l10n/sentence.h"
+#include "models/format.h"
+#include "models/manual.h"
 #include "ui/check_in/sections.h"
 #include "ui/shared/shop.h"
+#include "util/joined.h"
 #include "util/numbers.h"
 
 namespace ui {
@@ -37,7 +40,7 @@ CheckInForm::CheckInForm(const QString& knownCustomer, const QString& knownDevic
       customerId(knownCustomer),
       deviceKind(newDeviceFor(knownCustomer), true, brand, model),
       technician(store().defaultTechnicianNow()),
-      m_general(knownCustomer.isEmpty() && knownDevice.isEmpty() && appointment.isEmpty()) {
+      isGeneral(knownCustomer.isEmpty() && knownDevice.isEmpty() && appointment.isEmpty()) {
     const Device* known = store().device(knownDevice);
     if (known && store().boughtIn(*known)) {  // and sold it on: whose it is now isn't known
         brand.setText(known->brand);
@@ -58,6 +61,11 @@ CheckInForm::CheckInForm(const QString& knownCustomer, const QString& knownDevic
     for (TextValue* text : texts()) connect(text, &TextValue::changed, this, &CheckInForm::changed);
     for (TextValue* text : {&customerSearch, &custName, &brand, &model})
         connect(text, &TextValue::changed, this, [this] { error.clear(); });
+    connect(&custPhone, &TextValue::left, this, &CheckInForm::sortContact);
+    connect(this, &CheckInForm::changed, this, [this] {
+        isGivenUp = false;
+        changedAt = DateTime::now();
+    });
 }
 
 std::vector<TextValue*> CheckInForm::texts() {
@@ -79,15 +87,49 @@ const Device* CheckInForm::device() const {
 
 bool CheckInForm::describesDevice() const { return newDevice || store().devicesOf(customerId).isEmpty(); }
 
-bool CheckInForm::hasDescription() const {
-    return anyFilled({&custName, &custPhone, &custEmail, &brand, &model, &serial, &asset, &osVersion, &accessoriesMore,
-                      &conditionMore}) ||
-           problem.trimmed() != m_reason || !accessories.isEmpty() || !condition.isEmpty();
+bool CheckInForm::namesCustomer() const { return customer() || (newCustomer && anyFilled({&custName, &custPhone, &custEmail})); }
+
+bool CheckInForm::describesRepair() const {
+    const bool isSentElsewhere = !returnAddress.isBlank() && returnAddress.text() != m_proposedAddress;
+    return saidProblem() != m_reason || !accessories.isEmpty() || !condition.isEmpty() || isSentElsewhere ||
+           anyFilled({&brand, &model, &serial, &asset, &osVersion, &accessoriesMore, &conditionMore, &inboundTracking});
 }
 
-bool CheckInForm::isDirty() const { return (m_general && (customer() || device())) || hasDescription() || hasSecretsOrPhotos(); }
-
 bool CheckInForm::hasSecretsOrPhotos() const { return !unlockCode.isBlank() || !pattern.isEmpty() || !photos.isEmpty(); }
+
+bool CheckInForm::hasDetails() const { return device() || describesRepair() || hasSecretsOrPhotos(); }
+
+bool CheckInForm::isWorthWriting() const {
+    const bool isChosen = isGeneral && (customer() || device());
+    return isChosen || anyFilled({&custName, &custPhone, &custEmail}) || describesRepair();
+}
+
+bool CheckInForm::isDirty() const { return isWorthWriting() || hasSecretsOrPhotos() || isPicking; }
+
+bool CheckInForm::mayConcern(const Device& known) const {
+    if (const Device* chosen = device()) return chosen->id == known.id;
+    if (!serial.isBlank()) return store().devicesWithNumber(serial.text()).contains(&known);
+    const auto words = [](const QString& name) { return ManualEntry::norm(name).split(' ', Qt::SkipEmptyParts); };
+    const auto areIn = [](const QStringList& some, const QStringList& all) {
+        return std::ranges::all_of(some, [&](const QString& word) { return all.contains(word); });
+    };
+    const QStringList typed = words(brand.text() + ' ' + model.text());
+    return areIn(typed, words(known.title())) || areIn(words(known.model), typed);  // "Galaxy S10 blue"
+}
+
+QString CheckInForm::title() const {
+    const Customer* chosen = customer();
+    const Device* known = device();
+    const QString name = custName.isBlank() ? custPhone.text() + ' ' + custEmail.text() : custName.text();
+    const QString day = sameDay(changedAt, DateTime::now()) ? QString() : fmtDate(changedAt);
+    return joined({chosen ? chosen->name : name, known ? known->title() : joined({brand.text(), model.text()}, " "),
+                   saidProblem().simplified(), fmtTime(changedAt), day});
+}
+
+QString CheckInForm::saidProblem() const {
+    const QString said = problem.trimmed();
+    return said.endsWith(',') ? said.chopped(1).trimmed() : said;
+}
 
 std::optional<CheckInForm::Problem> CheckInForm::validate() {
     if (!customer()) {
@@ -113,7 +155,20 @@ void CheckInForm::change(const std::function<void()>& edit) {
     emit changed();
 }
 
+/// A passcode, photos and all the rest are of the former one's device.
+bool CheckInForm::leaveTo(const QString& customerId, const std::function<void(CheckInForm&)>& begin) {
+    const auto former = std::exchange(m_former, std::nullopt);
+    if (!former || former->customerId == customerId || !hasDetails()) return false;
+    this->customerId = former->customerId;
+    deviceId = former->deviceId;
+    newDevice = false;
+    returnAddress.setText(former->returnAddress);
+    emit anotherCame(begin);
+    return true;
+}
+
 void CheckInForm::pickCustomer(const QString& id) {
+    if (leaveTo(id, [id](CheckInForm& theirs) { theirs.pickCustomer(id); })) return;
     change([&] {
         customerId = id;
         newCustomer = false;
@@ -126,6 +181,7 @@ void CheckInForm::pickCustomer(const QString& id) {
 }
 
 void CheckInForm::dropCustomer() {
+    if (customer() && device()) m_former = Former{customerId, deviceId, returnAddress.text()};
     change([&] {
         customerId.clear();
         deviceId.clear();
@@ -143,6 +199,11 @@ void CheckInForm::noticeDeletion() {
 
 void CheckInForm::startNewCustomer() {
     const QString typed = customerSearch.trimmed();
+    const auto begin = [typed](CheckInForm& theirs) {
+        theirs.customerSearch.setText(typed);
+        theirs.startNewCustomer();
+    };
+    if (leaveTo({}, begin)) return;
     const bool isMail = typed.contains(u'@');
     const NameAndPhone customer(isMail ? QString() : typed);
     change([&] {
@@ -172,10 +233,10 @@ void CheckInForm::pickDevice(const QString& id) {
 }
 
 void CheckInForm::addProblem(const QString& text) {
-    const QString before = problem.trimmed();
+    const QString before = saidProblem();
     if (before.contains(text, Qt::CaseInsensitive)) return;
-    // The blank is for whoever types on behind it.
-    problem.setText((before.isEmpty() ? text : before + ", " + inSentence(text)) + ' ');
+    // The comma is for whoever types on behind it.
+    problem.setText((before.isEmpty() ? text : before + ", " + inSentence(text)) + ", ");
 }
 
 void CheckInForm::setByPost(bool on) {
@@ -192,22 +253,10 @@ void CheckInForm::proposeAddress() {
     returnAddress.setText(m_proposedAddress);
 }
 
-void CheckInForm::startFresh() {
-    change([&] {
-        for (TextValue* text : texts()) text->clear();
-        customerId.clear();
-        deviceId.clear();
-        newDevice = true;
-        newCustomer = false;
-        kind = CustomerKind::private_;
-        deviceKind.set(deviceKind.type(), deviceKind.os());
-        byPost = false;
-        accessories.clear();
-        condition.clear();
-        unlockKind = UnlockKind::notAsked;
-        photos.clear();
-        pattern.clear();
-    });
+void CheckInForm::sortContact() {
+    if (!custPhone.text().contains('@') || !custEmail.isBlank()) return;
+    custEmail.setText(custPhone.trimmed());
+    custPhone.clear();
 }
 
 }  // namespace ui

@@ -12,15 +12,16 @@ struct CheckInPhoto {
     QByteArray thumbnail;
 };
 
-/// What a check-in asks for, and what follows from the answers. Customer and device are
-/// looked up by id each time: either may have gone from the shop since it was chosen.
-class CheckInForm : public QObject {
+/// All that one check-in has, from its first key to its job: what it asks for, and what follows from the answers. Customer and
+/// device are looked up by id each time: either may have gone from the shop since it was chosen.
+class CheckInForm : public QObject, public std::enable_shared_from_this<CheckInForm> {
     Q_OBJECT
 public:
     /// Starts with this customer or device, or for this booked visit; empty: none.
-    CheckInForm(const QString& knownCustomer, const QString& knownDevice, const QString& appointment = {});
+    explicit CheckInForm(const QString& knownCustomer = {}, const QString& knownDevice = {}, const QString& appointment = {});
 
-    const QString appointmentId;
+    const QString id = newId();
+    QString appointmentId;
 
     // 1 Customer
     QString customerId;
@@ -49,6 +50,14 @@ public:
     // 6 Photos
     QList<CheckInPhoto> photos;
 
+    // Where it lies until it has its job (begun_check_ins.h)
+    bool isGeneral;          ///< it goes on after its page; one that a customer's or device's page began is asked about first
+    bool isInHand = false;   ///< of a page
+    bool isGivenUp = false;  ///< once its page goes, unless somebody types on
+    bool isKept = false;     ///< on purpose, be it over a holiday
+    DateTime changedAt = DateTime::now();
+    bool lacksSecrets = false;  ///< it had photos or an unlock code when the program ended
+
     // What the page shows of it
     bool isPicking = false;  ///< photos, right now
     QString error;           ///< why it could not be finished, until that is mended
@@ -56,9 +65,15 @@ public:
     const Customer* customer() const;  ///< the chosen one, if the shop still has it
     const Device* device() const;      ///< the same, of that customer
     bool describesDevice() const;      ///< rather than choosing one of the customer's
-    bool isGeneral() const { return m_general; }
-    bool isDirty() const;             ///< something would be lost
-    bool hasSecretsOrPhotos() const;  ///< which no draft keeps
+    bool namesCustomer() const;        ///< chosen, or typed as a new one
+    bool isDirty() const;              ///< something would be lost
+    bool isWorthWriting() const;       ///< the same, of what the settings hold
+    bool hasSecretsOrPhotos() const;   ///< which are never written there
+    bool isIncomplete() const { return lacksSecrets && !hasSecretsOrPhotos(); }
+    bool hasDetails() const;                     ///< beside who the customer is
+    bool mayConcern(const Device& known) const;  ///< nothing said of the device speaks against this one
+    QString title() const;                       ///< by which somebody knows it again
+    QString saidProblem() const;                 ///< without the comma behind a chip's words
 
     struct Problem {
         QString message;
@@ -78,20 +93,25 @@ public:
     void pickDevice(const QString& id);
     void addProblem(const QString& text);
     void setByPost(bool on);
-    void startFresh();
-
-    std::vector<TextValue*> texts();
-    /// Something was typed that a draft keeps.
-    bool hasDescription() const;
+    void sortContact();  ///< a mail address that was typed as a phone number
 
 signals:
     void changed();
     void wantsFocusIn(const QString& section);  ///< where the user goes on
+    /// Plainly another customer has come: `begin` is for a check-in of theirs.
+    void anotherCame(const std::function<void(ui::CheckInForm&)>& begin);
 
 private:
+    std::vector<TextValue*> texts();
+    bool describesRepair() const;
     void proposeAddress();
+    bool leaveTo(const QString& customerId, const std::function<void(CheckInForm&)>& begin);
 
-    const bool m_general;
+    /// Whose own device had been chosen when the user pressed "Change".
+    struct Former {
+        QString customerId, deviceId, returnAddress;
+    };
+    std::optional<Former> m_former;
     QString m_reason;  // of the visit, which nobody typed here
     QString m_proposedAddress;
 };

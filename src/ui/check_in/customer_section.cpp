@@ -53,21 +53,27 @@ View similarCustomers(CheckInForm& form) {
 
 View newCustomer(CheckInForm& form) {
     const bool isBusiness = form.kind == CustomerKind::business;
-    return Column{{
-                      kindChoice(form.kind, [&form](CustomerKind kind) { form.change([&] { form.kind = kind; }); }),
-                      Field{.value = &form.custName,
-                            .label = isBusiness ? tr("Company name") : tr("Full name"),
-                            .autofocus = form.custName.isBlank()},
-                      pair(Field{.value = &form.custPhone, .label = tr("Phone"), .input = Input::Phone},
-                           Field{.value = &form.custEmail, .label = tr("Email"), .input = Input::Email}),
-                      similarCustomers(form),
-                      Wrap{{dim(tr("Address and more can be added later on the customer.")),
-                            TextButton{tr("Find existing instead"), [&form] { form.change([&] { form.newCustomer = false; }); }}},
-                           12,
-                           0,
-                           Spread::Between},
-                  },
-                  12}
+    const auto toEmail = [&form] {
+        form.sortContact();
+        form.custEmail.isBlank() ? form.custEmail.focus() : form.goOn();
+    };
+    return Column{
+        {
+            kindChoice(form.kind, [&form](CustomerKind kind) { form.change([&] { form.kind = kind; }); }),
+            Field{.value = &form.custName,
+                  .label = isBusiness ? tr("Company name") : tr("Full name"),
+                  .onSubmit = [&form] { form.custPhone.focus(); },
+                  .autofocus = form.custName.isBlank()},
+            pair(Field{.value = &form.custPhone, .label = tr("Phone"), .input = Input::Phone, .onSubmit = toEmail},
+                 Field{.value = &form.custEmail, .label = tr("Email"), .input = Input::Email, .onSubmit = goingOn(form)}),
+            similarCustomers(form),
+            Wrap{{dim(tr("Address and more can be added later on the customer.")),
+                  TextButton{tr("Find existing instead"), [&form] { form.change([&] { form.newCustomer = false; }); }}},
+                 12,
+                 0,
+                 Spread::Between},
+        },
+        12}
         .key("new");
 }
 

@@ -118,14 +118,22 @@ View moreDetails(CheckInForm& form) {
 }
 
 View newDevice(CheckInForm& form) {
+    const auto takeModel = [&form] {
+        form.deviceKind.takeOnlyModel();
+        form.goOn();
+    };
     return Column{{
                       pair(Field{.value = &form.model,
                                  .label = tr("Model"),
                                  .hint = tr("Start typing, e.g. iPhone 15"),
+                                 .onSubmit = takeModel,
                                  .suggest = form.deviceKind.models()},
-                           Field{.value = &form.brand, .label = tr("Brand")}),
+                           Field{.value = &form.brand, .label = tr("Brand"), .onSubmit = goingOn(form)}),
                       typeTiles(form),
-                      Field{.value = &form.serial, .label = tr("Serial number / IMEI (optional)"), .input = Input::Serial},
+                      Field{.value = &form.serial,
+                            .label = tr("Serial number / IMEI (optional)"),
+                            .input = Input::Serial,
+                            .onSubmit = goingOn(form)},
                       moreDetails(form),
                   },
                   14};

@@ -23,8 +23,8 @@ Task<QList<CheckInPhoto>> pickWithThumbnails(Caller from) {
     co_return photos;
 }
 
-/// Of a form that belongs to the page.
-Flow addPhotos(Caller page, CheckInForm* form) {
+/// They belong to this check-in, also when its page goes while they are read.
+Task<> addPhotos(Caller page, std::shared_ptr<CheckInForm> form) {
     form->isPicking = true;
     QList<CheckInPhoto> picked;
     try {
@@ -61,7 +61,7 @@ View photoTile(CheckInForm& form, qsizetype index) {
 View photoSection(CheckInForm& form, QWidget* page) {
     Views tiles;
     for (qsizetype i = 0; i < form.photos.size(); ++i) tiles.push_back(photoTile(form, i));
-    const auto pick = [&form, page] { addPhotos(page, &form); };
+    const auto pick = [&form, page] { return addPhotos(page, form.shared_from_this()); };
     return section({6, tr("Photos"), tr("Photograph every side, so the condition is on record.")},
                    {
                        when(!tiles.empty(), [&] { return Wrap{tiles}; }),

@@ -32,9 +32,9 @@ Device describedDevice(const CheckInForm& form, const Customer& owner) {
 
 QString listed(QStringList chips, const TextValue& more) { return joined(chips << more.trimmed(), ", "); }
 
-Job describedJob(const CheckInForm& form, const Customer& customer, bool isSigned) {
+Job describedJob(const CheckInForm& form, const Customer& customer) {
     Job job;
-    job.problem = form.problem.trimmed();
+    job.problem = form.saidProblem();
     job.technician = form.technician;
     job.accessories = listed(form.accessories, form.accessoriesMore);
     job.condition = listed(form.condition, form.conditionMore);
@@ -42,7 +42,6 @@ Job describedJob(const CheckInForm& form, const Customer& customer, bool isSigne
     if (form.unlockKind == UnlockKind::pattern) job.unlockPattern = form.pattern;
     const bool isMissing = form.unlockKind != UnlockKind::notAsked && !job.hasUnlockSecret();
     job.unlockKind = isMissing ? UnlockKind::none : form.unlockKind;
-    if (isSigned) job.intakeTerms = store().settings().intakeTerms;
     job.byPost = form.byPost;
     if (form.byPost) {
         job.returnAddress = form.returnAddress.isBlank() ? customer.address : form.returnAddress.text();
@@ -53,13 +52,15 @@ Job describedJob(const CheckInForm& form, const Customer& customer, bool isSigne
 
 }  // namespace
 
-CheckInRecords describedRecords(const CheckInForm& form, bool isSigned) {
+CheckInRecords describedRecords(const CheckInForm& form, const QStringList& acceptedTerms) {
     const Customer customer = form.customer() ? *form.customer() : describedCustomer(form);
-    return {customer, form.device() ? *form.device() : describedDevice(form, customer), describedJob(form, customer, isSigned)};
+    Job job = describedJob(form, customer);
+    job.intakeTerms = acceptedTerms;
+    return {customer, form.device() ? *form.device() : describedDevice(form, customer), job};
 }
 
-QString saveCheckIn(CheckInForm& form, bool isSigned) {
-    const auto [customer, device, described] = describedRecords(form, isSigned);
+QString saveCheckIn(CheckInForm& form, const QStringList& acceptedTerms) {
+    const auto [customer, device, described] = describedRecords(form, acceptedTerms);
     const Job job = store().checkIn(customer, device, described, form.appointmentId);
     form.customerId = job.customerId;
     form.deviceId = job.deviceId;

@@ -9,11 +9,11 @@ struct CheckInRecords {
     Device device;
     Job job;
 };
-CheckInRecords describedRecords(const CheckInForm& form, bool isSigned);
+CheckInRecords describedRecords(const CheckInForm& form, const QStringList& acceptedTerms);
 
 /// Makes the job, with its customer and device where they are new, and returns its id. The form then
 /// goes on showing them as chosen.
-QString saveCheckIn(CheckInForm& form, bool isSigned);
+QString saveCheckIn(CheckInForm& form, const QStringList& acceptedTerms);
 
 /// Puts the photos and the signature, if there is one, on the job; false when any of it could not be stored.
 Task<bool> saveCheckInMedia(QString jobId, QList<CheckInPhoto> photos, QByteArray signature);

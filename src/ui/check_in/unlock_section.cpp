@@ -37,6 +37,10 @@ View unlockSection(CheckInForm& form, QWidget* page) {
     };
     return section({5, tr("How to unlock it"), tr("Never printed. Deleted when the device is collected.")},
                    {
+                       when(form.isIncomplete(),
+                            [] {
+                                return Text{tr(lostSecrets), type::small, color::notice};
+                            }),
                        Wrap{each(kinds, chip)},
                        when(form.unlockKind == UnlockKind::code, code),
                        when(form.unlockKind == UnlockKind::pattern, [&] { return patternChoice(form, page); }),

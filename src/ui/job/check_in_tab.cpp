@@ -173,14 +173,15 @@ Task<> CheckInTab::sign() {
     store().requireWritable();
     Job shown = *job;
     shown.intakeTerms = m_newTerms.value_or(job->intakeTerms);
+    if (shown.intakeTerms.isEmpty() && job->intakeSignature.isEmpty()) shown.intakeTerms = store().settings().intakeTerms;
     const Device* device = store().device(job->deviceId);
-    const QByteArray png = co_await signCheckIn(this, shown, device ? *device : Device());
-    if (png.isEmpty()) co_return;
+    const Acceptance given = co_await signCheckIn(this, shown, device ? *device : Device());
+    if (given.signature.isEmpty()) co_return;
     try {
         const Job* now = store().job(shown.id);
         const auto words = [](const Job& read) { return std::tie(read.problem, read.accessories, read.condition); };
         if (now && words(*now) != words(shown)) throw ChangedMeanwhile();
-        co_await store().setSignature(shown.id, png, false, shown.intakeTerms);
+        co_await store().setSignature(shown.id, given.signature, false, given.terms);
         if (here) m_newTerms.reset();
     } catch (...) {
         snack(page, tr("Could not save signature: {error}", {{"error", friendlyError(std::current_exception())}}));

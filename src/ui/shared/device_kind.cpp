@@ -126,15 +126,27 @@ Suggest DeviceKind::models() {
     return [this](const QString& typed) {
         std::vector<Suggestion> offers;
         for (const CatalogDevice& known : DeviceCatalog::search(typed)) {
-            const auto take = [this, known] {
-                m_brand.setText(known.brand);
-                m_model.setText(known.model);
-                set(known.type, known.os);
-            };
-            offers.push_back({known.brand + " " + known.model, known.specs(), iconOf(known.type), take, known.model});
+            const auto choose = [this, known] { take(known); };
+            offers.push_back({known.brand + " " + known.model, known.specs(), iconOf(known.type), choose, known.model});
         }
         return offers;
     };
+}
+
+void DeviceKind::takeOnlyModel() {
+    const QStringList typed = ManualEntry::norm(m_brand.text() + ' ' + m_model.text()).split(' ');
+    QList<CatalogDevice> meant = DeviceCatalog::search(m_model.text());
+    meant.removeIf([&](const CatalogDevice& known) {
+        const QStringList name = ManualEntry::norm(known.brand + ' ' + known.model).split(' ');
+        return !std::ranges::all_of(typed, [&](const QString& word) { return name.contains(word); });
+    });
+    if (typed.size() > 1 && meant.size() == 1) take(meant.first());
+}
+
+void DeviceKind::take(const CatalogDevice& known) {
+    m_brand.setText(known.brand);
+    m_model.setText(known.model);
+    set(known.type, known.os);
 }
 
 }  // namespace ui

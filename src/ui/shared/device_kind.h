@@ -2,6 +2,8 @@
 #include "models/customer.h"
 #include "ui/kit/kit.h"
 
+struct CatalogDevice;  // rules/device_catalogue.h
+
 namespace ui {
 
 /// A new device, of the kind that the shop took in last.
@@ -26,11 +28,14 @@ public:
     View versionField(TextValue& version) const;
     /// What the model's field offers; whoever takes a model has its brand and kind as well.
     Suggest models();
+    /// The same for who typed all that tells it from others: "galaxy a54" of "Samsung Galaxy A54 5G".
+    void takeOnlyModel();
 
 signals:
     void changed();
 
 private:
+    void take(const CatalogDevice& known);
     void followModel();
 
     const bool m_isNew;

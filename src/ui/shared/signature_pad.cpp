@@ -156,15 +156,25 @@ struct InkPad {
     UI_MODIFIERS
 };
 
-class SignaturePage : public ScreenWith<QByteArray> {
+class SignaturePage : public ScreenWith<Acceptance> {
 public:
-    SignaturePage(QString statement, QString title) : m_statement(std::move(statement)), m_title(std::move(title)) {}
+    SignaturePage(QString statement, QStringList terms, QString title)
+        : m_statement(std::move(statement)), m_title(std::move(title)), m_terms(std::move(terms)) {}
 
 protected:
     View build() override {
         const bool blank = m_ink.isEmpty();
+        const auto term = [&](const QString& text) {  // what was signed stays
+            const auto accept = [this, text](bool on) {
+                m_declined.remove(text);
+                if (!on) m_declined.insert(text);
+                rebuild();
+            };
+            return CheckBox{text, !m_declined.contains(text), blank ? Handler<bool>(accept) : Handler<bool>()}.key(text);
+        };
+        const View read = Column{{Text{m_statement, type::body, color::dim}, each(m_terms, term)}, 2};
         const View body = Column{{
-                                     Scroll{Text{m_statement, type::body, color::dim}}.maxHeight(window()->height() * 35 / 100),
+                                     Scroll{read}.maxHeight(window()->height() * 35 / 100),
                                      InkPad{&m_ink, [this](QSizeF pad) { written(pad); }, m_title}.key(padKey).expand(),
                                      dim(tr("Sign with a finger, pen or mouse.")).align(Qt::AlignHCenter),
                                  },
@@ -195,9 +205,15 @@ private:
         m_pad = m_pad.expandedTo(pad);  // the window may get smaller between two strokes
         rebuild();
     }
-    void done() { finish(m_ink.png(m_pad)); }
+    void done() {
+        QStringList accepted = m_terms;
+        accepted.removeIf([this](const QString& term) { return m_declined.contains(term); });
+        finish({m_ink.png(m_pad), accepted});
+    }
 
     const QString m_statement, m_title;
+    const QStringList m_terms;
+    QSet<QString> m_declined;
     Ink m_ink;
     QSizeF m_pad;  // as large as it was while it was written on
 };
@@ -205,7 +221,13 @@ private:
 }  // namespace
 
 Task<QByteArray> captureSignature(Caller from, QString statement, QString title) {
-    co_return (co_await pushPage<SignaturePage>(from, std::move(statement), std::move(title))).value_or(QByteArray());
+    co_return (co_await captureAcceptance(from, std::move(statement), {}, std::move(title))).signature;
+}
+
+Task<Acceptance> captureAcceptance(Caller from, QString statement, QStringList terms, QString title) {
+    Task<std::optional<Acceptance>> signs =
+        pushPage<SignaturePage>(from, std::move(statement), std::move(terms), std::move(title));
+    co_return (co_await signs).value_or(Acceptance());
 }
 
 View signedPaper(Image signature) {

@@ -9,6 +9,14 @@ namespace ui {
 /// background, twice the size of the pad; empty when nobody signed.
 Task<QByteArray> captureSignature(Caller from, QString statement, QString title);
 
+/// What a customer signed, and the terms accepted by it.
+struct Acceptance {
+    QByteArray signature;  ///< empty: nobody signed
+    QStringList terms;
+};
+/// The same with terms, of which each can be left out before.
+Task<Acceptance> captureAcceptance(Caller from, QString statement, QStringList terms, QString title);
+
 /// What this picture holds of it, on white paper.
 View signedPaper(Image signature);
 

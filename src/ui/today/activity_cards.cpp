@@ -15,16 +15,18 @@ Task<> makeJob(Caller page, QString checkInId) {
     QString jobId;
     try {
         jobId = store().confirmSelfCheckIn(checkInId).id;
-    } catch (const std::invalid_argument&) {
-        co_return;  // somebody was faster, and the row is going
+    } catch (const std::invalid_argument&) {  // somebody was faster, and the row is going
+        const SelfCheckIn* handled = store().selfCheckIns().find(checkInId);
+        jobId = handled ? handled->jobId : QString();
     }
-    co_await openJob(page, jobId);
+    if (store().job(jobId)) co_await openJob(page, jobId);
 }
 
 View checkInRow(const SelfCheckIn& checkIn, QWidget* page, bool narrow) {
+    const QString day = sameDay(checkIn.at, DateTime::now()) ? QString() : fmtDate(checkIn.at);
     const auto dismiss = [id = checkIn.id] { store().dismissSelfCheckIn(id); };
     const View texts = Column{{Text{joined({checkIn.name, (checkIn.brand + ' ' + checkIn.model).trimmed()}), type::label},
-                               dim(joined({fmtTime(checkIn.at), checkIn.phone, checkIn.problem}), 2)},
+                               dim(joined({day, fmtTime(checkIn.at), checkIn.phone, checkIn.problem}), 2)},
                               2};
     const View buttons = Row{{IconButton{"close", ::tr("Dismiss"), dismiss, color::dim},
                               Button{::tr("Create the job"), [page, id = checkIn.id] { return makeJob(page, id); }}},
@@ -37,8 +39,9 @@ View checkInRow(const SelfCheckIn& checkIn, QWidget* page, bool narrow) {
 }  // namespace
 
 View selfCheckInCard(const Today& today, int width) {
-    const QList<const SelfCheckIn*> waiting = store().waitingSelfCheckIns();
+    QList<const SelfCheckIn*> waiting = store().waitingSelfCheckIns();
     if (waiting.isEmpty()) return {};
+    std::ranges::reverse(waiting);  // who stands there now comes first
     const auto row = [&](const SelfCheckIn* checkIn) { return checkInRow(*checkIn, today.page, width < 460); };
     return card({::tr("Checked in at the counter"), Pill{QString::number(waiting.size()), color::warn}}, {each(waiting, row)});
 }

@@ -290,6 +290,7 @@ TEST_F(ProgramTest, aCheckInGoesOnAtTheNextStart) {
     run([](QWidget& window) {
         startNewJob(&window);
         drive::settle();
+        drive::click(window, "Continue");
         EXPECT_EQ(qobject_cast<QLineEdit*>(drive::findField(window, "Model"))->text(), "Galaxy");
         drive::click(window, "Passcode");
         drive::type(window, "Passcode, PIN or password", "1234");

@@ -268,10 +268,21 @@ TEST_F(JobPages, signedTermsChangeOnlyWithTheNextSignature) {
     EXPECT_TRUE(
         shows("I confirm the device details, condition and accessories and accept the repair terms.\n"
               "Device: Acme One · F2LXK81\nReported problem: Cracked screen\nafter a fall\n"
-              "Condition at check-in: Scratched, dents\n• One\n• Two"));
+              "Condition at check-in: Scratched, dents"));
+    EXPECT_TRUE(drive::isOn(*page, "One") && drive::isOn(*page, "Two"));
     drag(*drive::find(*page, "Customer signature"), {{60, 200}, {120, 120}, {200, 220}, {260, 150}});
     click("Done");
     EXPECT_TRUE(drive::waitUntil([&] { return job().intakeTerms == QStringList({"One", "Two"}); }));
+}
+
+TEST_F(JobPages, whoSignsLaterAcceptsTheTermsOfTheCheckIn) {
+    store->updateSettings([](AppSettings& s) { s.intakeTerms = {"One", "Two"}; });
+    open(JobTab::checkIn);
+    click("Sign now");
+    click("Two");
+    drag(*drive::find(*page, "Customer signature"), {{60, 200}, {120, 120}, {200, 220}, {260, 150}});
+    click("Done");
+    EXPECT_TRUE(drive::waitUntil([&] { return job().intakeTerms == QStringList("One"); }));
 }
 
 TEST_F(JobPages, photosAreShownSmallAsSoonAsTheyAreThere) {

@@ -140,7 +140,7 @@ TEST_F(TodayTest, notesOfTheDayAreAddedTickedAndRemoved) {
 }
 
 TEST_F(TodayTest, aCounterCheckInBecomesOneJob) {
-    store->addSelfCheckIn({.name = "Clara Skov", .phone = "20 30 40 50", .problem = "Too hot"});
+    store->addSelfCheckIn({.name = "Anna", .phone = "20 30 40 50", .problem = "Too hot"});
     show();
     EXPECT_TRUE(shows("15:20 · 20 30 40 50 · Too hot"));
     QWidget* button = drive::find(*page, "Create the job");
@@ -156,7 +156,12 @@ TEST_F(TodayTest, aCounterCheckInBecomesOneJob) {
 
     for (int i = 1; i <= 9; ++i) store->addSelfCheckIn({.name = "Customer " + QString::number(i), .problem = "Wet"});
     drive::settle();
-    EXPECT_TRUE(shows("Customer 9")) << "who came last stands at the counter now";
+    const auto placeOf = [&](const char* name) { return drive::find(*page, name)->mapTo(page.get(), QPoint()).y(); };
+    EXPECT_LT(placeOf("Customer 9"), placeOf("Customer 1")) << "who came last stands at the counter now";
+    passTime(days(1));
+    page->rebuild();
+    drive::settle();
+    EXPECT_TRUE(shows("18.03.2026 · 15:20 · Wet"));
 }
 
 TEST_F(TodayTest, aNewShopIsLedThroughItsFirstSteps) {
