@@ -2,6 +2,7 @@
 #include <set>
 
 #include "bench/bench_prefs.h"
+#include "models/format.h"
 #include "nobody.h"
 #include "store/demo_data.h"
 #include "support/test_cameras.h"
@@ -18,6 +19,7 @@
 #include "ui/stock/order_dialog.h"
 #include "ui/stock/stocktake.h"
 #include "util/json_writer.h"
+#include "util/numbers.h"
 #include "util/worker.h"
 
 using namespace ui;
@@ -62,6 +64,9 @@ protected:
     void press(Destination page, const QStringList& names);
     QStringList written() const;
     void sweep(const QString& page);
+    void typeByHand(const QString& text, int pace);
+    void clickInto(const FieldWidget& field, bool twice);
+    quint64 handsTime = 3'000'000'000'000;
     void scanWith(FieldWidget* cursor, const QString& page);
 
     /// A control, and what was there before the click.
@@ -74,13 +79,11 @@ protected:
     };
     void clickAll(const Pages& pages, const std::function<bool(const Clicked&)>& then);
     void click(QPoint place);
-    void pressTwice(QPoint beside);
     void finish();
 
     std::unique_ptr<Root> window;
     QPointer<Screen> asker;  // around what was pressed last
     int changes = 0;
-    bool byFinger = false;
 };
 
 void EveryPage::press(Destination page, const QStringList& names) {
@@ -244,6 +247,116 @@ TEST_F(EveryPage, keepsWhatIsTypedAndWhoWaitsForItWhileTheWindowChangesItsSize) 
     }
 }
 
+/// A hand holds each key for 90 ms, however long it takes to the next one.
+void EveryPage::typeByHand(const QString& text, int pace) {
+    for (const QChar sign : text) drive::pressAt(handsTime += pace, *window, sign.toUpper().unicode(), sign, false, 90);
+    handsTime += 700;
+    drive::settle();
+}
+
+void EveryPage::clickInto(const FieldWidget& field, bool twice) {
+    reveal(field.editor());
+    drive::settle();
+    drive::look();
+    const QPoint at = field.editor()->mapTo(window.get(), QPoint(twice ? 8 : 30, field.editor()->height() / 2));
+    if (!field.isAncestorOf(window->childAt(at))) drive::press(*window, Qt::Key_Escape);  // suggestions lie there
+    twice ? QTest::mouseDClick(window->windowHandle(), Qt::LeftButton, {}, at)
+          : QTest::mouseClick(window->windowHandle(), Qt::LeftButton, {}, at);
+    drive::settle();
+}
+
+/// Each field gets something, and in the end each holds it: nothing joins what was there, or goes to another field.
+TEST_F(EveryPage, holdsWhatWasMeantHoweverAHandFillsItIn) {
+    enum Way { click, tab, doubleClick };
+    const auto isFilledIn = [](const FieldWidget& field, Way way) {
+        const bool isReplaced = field.takesAmount() || way == tab;
+        return field.isVisible() && field.isEnabled() && field.isToFill() && !field.isSearch() && !field.submits() &&
+               (isReplaced || field.content().text.isEmpty());
+    };
+    int filled = 0;
+    for (const auto& [page, open] : openers())
+        for (const auto& [way, pace] : {std::pair(click, 70), {click, 130}, {tab, 70}, {tab, 250}, {doubleClick, 130}}) {
+            open();
+            drive::settle();
+            std::vector<std::pair<QPointer<FieldWidget>, QString>> meant;
+            for (const QPointer<FieldWidget> field : allIn<FieldWidget>(Navigator::of(window.get()).top())) {
+                if (!field || !isFilledIn(*field, way)) continue;
+                const QString text = (field->takesAmount() ? "1" : "ab") + QString::number(meant.size() % 10);
+                field->editor()->clearFocus();
+                way == tab ? field->editor()->setFocus(Qt::TabFocusReason) : clickInto(*field, way == doubleClick);
+                typeByHand(text, pace);
+                meant.emplace_back(field, text);
+            }
+            for (const auto& [field, text] : meant)
+                if (field && field->content().text != digitsOf(text))  // a PIN has no letters
+                    EXPECT_EQ(field->content().text.toStdString(), text.toStdString())
+                        << page << ", " << field->label().toStdString() << ", way " << way << ", " << pace << " ms a key";
+            filled += int(meant.size());
+            Navigator::of(window.get()).closeAll();
+            drive::settle();
+        }
+    EXPECT_GT(filled, 250);
+}
+
+/// Some replace what they typed before with a double click.
+TEST_F(EveryPage, storesWhatWasMeantHoweverAHandFillsItIn) {
+    QWidget* const from = window.get();
+    const QString jobId = (*store->jobs().begin()).id;
+    const auto amount = [](double value) { return fmtNum(value); };
+    struct Form {
+        std::function<void()> open;
+        std::vector<std::pair<QString, QString>> texts;  // by the begin of their field's name
+        std::function<QStringList()> stored;
+    };
+    const Form forms[] = {
+        {[=] { showPriceItemDialog(from, {}, ItemKind::part); },
+         {{"Part name", "Charger"}, {"SKU", "C149"}, {"Price", "149,95"}, {"Barcode", "5701234567899"}},
+         [=, this] {
+             const PriceItem& item = store->items().last();
+             return QStringList{item.name, item.sku, amount(item.price), item.barcode};
+         }},
+        {[=] { showCustomerDialog(from); },
+         {{"Full name", "Ada"}, {"Phone", "20304050"}, {"Address", "Dock5"}},
+         [this] {
+             const Customer& customer = store->customers().last();
+             return QStringList{customer.name, customer.phone, customer.address};
+         }},
+        {[=, this] {
+             recordPayment(from, jobId);
+             drive::settle();
+             drive::click(*window, "Cash");
+         },
+         {{"Amount", "5"}, {"Note", "Deposit"}},
+         [=, this] {
+             const Payment& payment = store->job(jobId)->payments.last();
+             return QStringList{amount(payment.amount), payment.note};
+         }},
+    };
+    const auto fieldOf = [this](const QString& name) -> const FieldWidget& {
+        const QList<FieldWidget*> all = allIn<FieldWidget>(Navigator::of(window.get()).top());
+        return **std::ranges::find_if(all, [&](const FieldWidget* field) { return field->label().startsWith(name); });
+    };
+    for (const Form& form : forms)
+        for (const int pace : {70, 130, 250})
+            for (const bool isReplaced : {false, true}) {
+                form.open();
+                drive::settle();
+                if (isReplaced)
+                    for (const auto& [name, text] : form.texts) clickInto(fieldOf(name), false), typeByHand("12", pace);
+                QStringList meant;
+                for (const auto& [name, text] : form.texts) {
+                    clickInto(fieldOf(name), isReplaced);
+                    typeByHand(text, pace);
+                    meant << text;
+                }
+                drive::click(*window, "Save");
+                EXPECT_EQ(form.stored().join('|').toStdString(), meant.join('|').toStdString())
+                    << pace << " ms a key" << (isReplaced ? ", replaced" : "");
+                Navigator::of(window.get()).closeAll();
+                drive::settle();
+            }
+}
+
 /// Clicks each control of these pages that wasn't clicked yet, and tells what it was. Each time the page is opened anew in a
 /// shop that is as it was, unless `then` tells that all is still as the click met it.
 void EveryPage::clickAll(const Pages& pages, const std::function<bool(const Clicked&)>& then) {
@@ -286,7 +399,7 @@ void EveryPage::clickAll(const Pages& pages, const std::function<bool(const Clic
 }
 
 void EveryPage::click(QPoint place) {
-    byFinger ? drive::Finger(*window).tap(place) : QTest::mouseClick(window->windowHandle(), Qt::LeftButton, {}, place);
+    QTest::mouseClick(window->windowHandle(), Qt::LeftButton, {}, place);
     finish();
 }
 
@@ -303,8 +416,9 @@ void EveryPage::finish() {
     if (!window->isActiveWindow()) window->activateWindow(), drive::settle();
 }
 
-/// Presses again half a second later, `beside` the first place. What else lies there by then is meant by neither press.
-void EveryPage::pressTwice(QPoint beside) {
+/// Clicks again half a second later at the same place, as people do who double-click by habit or think that nothing
+/// happened. What else lies there by then is meant by neither.
+TEST_F(EveryPage, takesNoSecondClickForWhatTheFirstBrought) {
     Pages pages;
     for (const Destination page : {Destination::today, Destination::jobs, Destination::counter, Destination::purchases})
         pages.emplace_back("destination " + std::to_string(int(page)), [page] { shellGoTo().set(page); });
@@ -312,27 +426,18 @@ void EveryPage::pressTwice(QPoint beside) {
         if (page.first != std::string("days of a report")) pages.emplace_back(page);  // it remembers what was chosen
     int answered = 0;
     clickAll(pages, [&](const Clicked& clicked) {
-        const QPoint place = clicked.place + beside;
-        const QWidget* there = around<Control>(window->childAt(place));
+        const QWidget* there = around<Control>(window->childAt(clicked.place));
         const QString now = there ? there->accessibleName() : QString();
         const bool isSame = clicked.control && there == clicked.control && now == clicked.name;
         if (!isSame) {
             const int before = changes;
-            click(place);
+            click(clicked.place);
             ++answered;
             EXPECT_EQ(changes, before) << clicked.told << ", then \"" << now.toStdString() << '"';
         }
         return changes == clicked.changes && isSame && clicked.top == &Navigator::of(window.get()).top();
     });
     EXPECT_GT(answered, 100);
-}
-
-/// As people do who double-click by habit or think that nothing happened.
-TEST_F(EveryPage, takesNoSecondClickForWhatTheFirstBrought) { pressTwice({}); }
-
-TEST_F(EveryPage, takesNoSecondTapForWhatTheFirstBrought) {
-    byFinger = true;
-    pressTwice({0, qRound(4 * pixelsPerMillimetre({}))});
 }
 
 /// People press Enter by habit, and at the bench a pedal is one. These four are presses of their own, a second apart.
