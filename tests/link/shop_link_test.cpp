@@ -447,6 +447,7 @@ TEST(ShopLinkTest, APcThatIsTakenOutWhilePhotosTravelBringsThemWhenItComesBack) 
     const Job job = checkIn(member, "Anna", "Screen");
     for (char text : {'a', 'b'}) await(member->addPhoto(job.id, QByteArray(300'000, text), "jpg"));
     EXPECT_TRUE(becomes([&] { return main->job(job.id) && main->job(job.id)->photos.size() == 2; }));
+    EXPECT_TRUE(becomes([&] { return member.link->view().waiting <= 2; })) << "all but the photos";
     EXPECT_THAT(photosOn(main), IsEmpty());
     main.link->removePc(main.link->pcs().constFirst().id);
     EXPECT_TRUE(becomes([&] { return member.is(MemberConnection::removed); }));
