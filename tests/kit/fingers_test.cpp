@@ -48,7 +48,7 @@ TEST_F(Fingers, tapTwiceWhatTheySawAtFirst) {
 TEST_F(Fingers, scrollWhereverTheyBeginAndPressNothing) {
     for (const char* from : {"Article 3", "Note", "Collect"}) {
         const int before = shelf.scrolled();
-        finger.swipe(finger.on("Article 3"), {0, -100});
+        finger.swipe(finger.on(from), {0, -100});
         EXPECT_NEAR(shelf.scrolled() - before, 100, 15) << from;
         finger.swipe(finger.on("Article 5"), {0, 100});
         EXPECT_NEAR(shelf.scrolled(), before, 15) << from;

@@ -112,7 +112,7 @@ private:
         QPointF at;
     };
 
-    /// True for what was written.
+    /// True for what was written. Qt itself gives a finger to what lies under its neighbour, such as a resting hand.
     bool follow(const QWindow& window, const QTouchEvent& event) {
         const QList<Touch> before = pair();
         bool isWritten = false;
@@ -166,10 +166,14 @@ private:
 
     bool move(QWindow& window, const QMouseEvent& move) {
         const QPointF at = move.globalPosition();
-        constexpr double still = 3;  // mm: a finger is never quite still
-        m_hasLeft = m_hasLeft || QLineF(m_from, at).length() > still * pixelsPerMillimetre(m_from.toPoint());
+        const double still = 3 * pixelsPerMillimetre(m_from.toPoint());  // a finger is never quite still
+        const double length = QLineF(m_from, at).length();
+        m_hasLeft = m_hasLeft || length > still;
         if (!m_hasLeft || m_isSpread) return true;
-        if (m_means == Means::Undecided) decide(window, at, move.timestamp());
+        if (m_means == Means::Undecided) {
+            m_last = m_from + (at - m_from) * still / length;
+            decide(window, at - m_from, move.timestamp());
+        }
         if (m_means == Means::Scroll) scroll(at, move.timestamp());
         return m_means != Means::Mouse;
     }
@@ -191,9 +195,8 @@ private:
         return true;
     }
 
-    void decide(QWindow& window, QPointF at, quint64 time) {
+    void decide(QWindow& window, QPointF way, quint64 time) {
         constexpr quint64 rest = 400;  // ms, after which a card is lifted in any direction
-        const QPointF way = at - m_from;
         QWidget* const under = widgetAt(window, m_from);
         const auto* card = around<DragWidget>(under);
         const bool isSideways = std::abs(way.x()) > std::abs(way.y()), hasRested = time - m_landed->timestamp() > rest;
@@ -202,8 +205,6 @@ private:
         const bool marksText = !m_bar && under && under->cursor().shape() == Qt::IBeamCursor;
         m_means = m_bar ? Means::Scroll : isCarried || marksText ? Means::Mouse : Means::Nothing;
         if (m_means == Means::Mouse) press(window);
-        m_last = at;
-        m_lastAt = time;
     }
 
     void press(QWindow& window) {

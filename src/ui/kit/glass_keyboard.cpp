@@ -12,6 +12,7 @@
 
 #include <shobjidl.h>
 #undef near
+#undef small
 #endif
 
 namespace ui {
@@ -54,7 +55,8 @@ void GlassKeyboard::makeRoom() {
     if (!window) return;
     const QRect keyboard = keyboardOver(*window) & window->rect();
     const bool isDocked = keyboard.width() > window->width() / 2 && keyboard.bottom() > window->height() * 3 / 4;
-    Navigator::of(window).standAbove(isDocked ? window->height() - keyboard.top() : 0);
+    const int covered = isDocked ? window->height() - keyboard.top() : 0;
+    if (covered != window->contentsMargins().bottom()) Navigator::of(window).standAbove(covered);
     const QWidget* focus = QApplication::focusWidget();
     if (!isDocked && !(focus && focus->testAttribute(Qt::WA_InputMethodEnabled))) m_looks.stop();
 }

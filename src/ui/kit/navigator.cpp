@@ -203,7 +203,6 @@ void Navigator::keepInSight(QWidget* strip) {
 }
 
 void Navigator::standAbove(int covered) {
-    if (m_window->contentsMargins().bottom() == covered) return;
     m_window->setContentsMargins(0, 0, 0, covered);
     useRoom();
     const auto show = [this] {
