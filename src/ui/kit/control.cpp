@@ -16,7 +16,7 @@ namespace {
 
 /// Qt would hand the focus on to the next control, which the next Enter would press.
 void disableInPlace(QWidget& widget) {
-    if (widget.window()->focusWidget() == &widget) waitFor(&widget)->setFocus(Qt::OtherFocusReason);
+    if (widget.window()->focusWidget() == &widget) standBefore(&widget)->setFocus(Qt::OtherFocusReason);
     widget.setEnabled(false);
 }
 

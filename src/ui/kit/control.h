@@ -23,7 +23,7 @@ public:
     /// With another name it has another meaning by now, such as "Stop".
     bool isWorking() const { return !m_press.expired() && m_pressedAs == accessibleName(); }
 
-    /// Where there is a main button, Enter on what is chosen already goes on to it; Space still presses it.
+    /// Chosen already: Enter presses nothing here but goes to the page, for its main button. Space still presses it.
     virtual bool isSettled() const { return false; }
     /// Tells that a press didn't count, as nobody can have seen yet what came under the hand.
     void blink();

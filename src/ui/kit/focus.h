@@ -10,7 +10,7 @@ QWidget* nextTabStop(QWidget* root, QWidget* from, bool forward, const QList<QWi
 
 /// What shall have the focus in place of `stop`, when nobody went there by himself. An Enter by habit, or a bench's pedal,
 /// presses nothing then: what lies around a control takes the focus, and the next Tab leads to the control.
-QWidget* waitFor(QWidget* stop);
+QWidget* standBefore(QWidget* stop);
 
 /// Where the focus was: the control, or what is left of the place around it.
 class FocusPlace {

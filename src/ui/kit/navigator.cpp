@@ -81,7 +81,7 @@ void Navigator::remove(Layer* layer) {
     if (focus.restore()) {
         // The Enter after a message that was sent would begin the next one.
         QWidget* opener = m_window->focusWidget();
-        if (isDone && opener && !around<DialogWidget>(opener)) waitFor(opener)->setFocus(Qt::PopupFocusReason);
+        if (isDone && opener && !around<DialogWidget>(opener)) standBefore(opener)->setFocus(Qt::PopupFocusReason);
         return;
     }
     if (m_layers.empty())

@@ -71,7 +71,7 @@ void Screen::revealInside(const QString& key) {
 void Screen::focusIn(const QString& key) {
     withView(key, [](QWidget* view) {
         QWidget* first = nextTabStop(view, nullptr, true);
-        if (first) Navigator::of(view).giveFocus(around<DialogWidget>(view) ? first : waitFor(first));
+        if (first) Navigator::of(view).giveFocus(around<DialogWidget>(view) ? first : standBefore(first));
         ui::reveal(view);
     });
 }

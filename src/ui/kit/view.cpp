@@ -210,7 +210,7 @@ void ViewLayout::passFocusOn(const QWidget& leaving, size_t index) {
     focused->setProperty(leftWithFocus, true);
     if (m_slots.empty()) return;
     QWidget* successor = m_slots[qMin(index, m_slots.size() - 1)].widget();
-    if (QWidget* stop = nextTabStop(successor, nullptr, true)) waitFor(stop)->setFocus(Qt::OtherFocusReason);
+    if (QWidget* stop = nextTabStop(successor, nullptr, true)) standBefore(stop)->setFocus(Qt::OtherFocusReason);
 }
 
 namespace {
