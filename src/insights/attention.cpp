@@ -6,7 +6,7 @@
 
 QList<const Job*> unpaidInvoices(const AppStore& store) {
     QSet<QString> known;
-    QList<const Job*> invoices = store.unpaidJobs();
+    QList<const Job*> invoices = store.jobsWithUnpaidInvoice();
     invoices.removeIf([&](const Job* job) {
         const bool isOther = known.contains(job->invoiceNumber);
         known << job->invoiceNumber;

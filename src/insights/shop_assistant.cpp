@@ -87,7 +87,7 @@ private:
     }
 
     QString unpaidInvoices() const {
-        const QList<const Job*> jobs = m_store.unpaidJobs();
+        const QList<const Job*> jobs = m_store.jobsWithUnpaidInvoice();
         QStringList rows{"UNPAID INVOICES (" + QString::number(::unpaidInvoices(m_store).size()) + ", total " +
                              money(m_store.outstanding()) + ")",
                          "invoice | job | customer | invoice date | due date | total | balance | overdue"};

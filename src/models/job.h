@@ -138,7 +138,7 @@ struct Job {
     bool waitsForCustomer() const;  ///< for that or for anything else
     bool isDearer(const AppSettings& settings) const;  ///< than what the customer said yes to
     /// What was sent or given still says what is offered. Another content makes another paper, with a day of its own.
-    bool isReceiptCurrent() const;  ///< the one that the customer signed
+    bool isReceiptCurrent() const;  ///< the one that the customer got
     bool isQuoteCurrent() const;
     bool isFormCurrent() const;
     double quotedTotal(const AppSettings& settings) const;  ///< of the quote that was sent; else what it comes to now

@@ -288,7 +288,7 @@ public:
     std::optional<LineItem> addItemToJob(QString jobId, QString itemId);
     void addCallout(QString jobId, bool callout, double distance);
     bool isDiscount(const Job& job, const LineItem& line) const;  ///< below the price list, or below nothing
-    double priceForJob(const Job& job, double price) const;       ///< a price of the shop in the job's tax mode
+    double priceForJob(const Job& job, double price) const;       ///< the shop's price, as the job's lines have it
     void markQuoteSent(QString jobId);
     /// The customer said yes to the quote that was sent, or to the amount that they were asked about.
     void approveQuote(QString jobId, std::optional<double> amount = {});
@@ -388,7 +388,7 @@ public:
     bool isOverdue(const Job& job, DateTime at = DateTime::now()) const;
     QList<const Job*> invoiceableJobs(const QString& customerId) const;                 ///< oldest first
     QList<const CombinedInvoice*> invoicesOfCustomer(const QString& customerId) const;  ///< newest first
-    QList<const Job*> unpaidJobs() const;                                               ///< billed ones, oldest invoice first
+    QList<const Job*> jobsWithUnpaidInvoice() const;                                    ///< oldest first
     double outstanding() const;
 
     // ── Credit notes (store/credits.h) ──────────────────────────────────────────────
@@ -473,7 +473,7 @@ public:
     /// be registered several times, so its numbers tell, too.
     const UsedDevice* boughtIn(const Device& device) const;
     DateTime inShopSince(const UsedDevice& used) const;  ///< a sold one may have come back
-    bool isForSale(const Device& device) const;  ///< the shop bought it, and has it still
+    bool isForSale(const Device& device) const;          ///< the shop bought it, and has it still
     /// A repair of a device that the shop has for sale: nobody pays for it.
     bool isForShop(const Job& job) const;
 
@@ -635,7 +635,7 @@ private:
     /// The last numbers of a series are free again when only records that went since had them.
     void giveNumbersBack(const ShopData& before);
     ManualEntry addManual(const ManualEntry& entry);
-    Job addJob(Job job);                    ///< numbered, and with all that a new job begins with
+    Job addJob(Job job);  ///< numbered, and with all that a new job begins with
     /// Who is here with this job is expected no longer: their visit, which may be named, and what they typed at the tablet have
     /// it.
     void noteArrival(const QString& jobId, QString appointmentId);

@@ -263,12 +263,12 @@ QList<const CombinedInvoice*> AppStore::invoicesOfCustomer(const QString& custom
     return newestFirst(recordsWhere(m_data.invoices, isTheirs), &CombinedInvoice::date);
 }
 
-QList<const Job*> AppStore::unpaidJobs() const {
+QList<const Job*> AppStore::jobsWithUnpaidInvoice() const {
     QList<const Job*> unpaid = currentJobs();
     unpaid.removeIf([&](const Job* job) { return job->invoiceNumber.isEmpty() || !isUnpaid(*job); });
     return sortedBy(unpaid, [](const Job& job) { return job.invoiceDate.value_or(job.createdAt); });
 }
 
 double AppStore::outstanding() const {
-    return sumOf(unpaidJobs(), [&](const Job* job) { return balance(*job); });
+    return sumOf(jobsWithUnpaidInvoice(), [&](const Job* job) { return balance(*job); });
 }

@@ -118,15 +118,15 @@ void AppStore::notePrice(Job& job, const Job& before) {
 
 void AppStore::noteUnsigned(Job& job, const Job& before) {
     if (!before.receiptAt() || job.receiptAt() != before.receiptAt()) return;
-    const Job asSigned = before.asOf(*before.receiptAt());
+    const Job asGiven = before.asOf(*before.receiptAt());
     const std::pair<QString Job::*, const char*> texts[] = {{&Job::problem, TL_TEXT("Reported problem")},
                                                             {&Job::accessories, TL_TEXT("Left with the device")},
                                                             {&Job::condition, TL_TEXT("Condition at check-in")}};
     for (const auto& [text, title] : texts)
-        if (job.*text != before.*text && before.*text == asSigned.*text)  // that is, with the first letter
+        if (job.*text != before.*text && before.*text == asGiven.*text)  // that is, with the first letter
             addSystemNote(job, tr(before.intakeSignedAt ? TL_TEXT("\"{what}\" changed. The customer signed: {text}")
                                                         : TL_TEXT("\"{what}\" changed. The printed receipt says: {text}"),
-                                  {{"what", tr(title)}, {"text", (asSigned.*text).isEmpty() ? "–" : asSigned.*text}}));
+                                  {{"what", tr(title)}, {"text", (asGiven.*text).isEmpty() ? "–" : asGiven.*text}}));
 }
 
 void AppStore::noteFall(Job& job, double from) {

@@ -24,9 +24,9 @@ TextValues supplierAndAmount(const Purchase& purchase) {
 QString inBooks(const Purchase& purchase) { return fmtDate(purchase.date) + ", " + fmtMoney(purchase.local().gross); }
 
 /// The line's price as the shop's cost price, in its own currency and without the tax that it gets back.
-double unitCost(const Purchase& purchase, const LineItem& line) {
+double unitCost(const Purchase& purchase, const LineItem& line, const AppSettings& settings) {
     const Totals price = Totals::of(purchase.amountsIncludeTax, line.unitPrice, purchase.taxRate);
-    return purchase.inShopCurrency(hasVat(Fmt::settings().countryCode) ? price.net : price.gross);
+    return purchase.inShopCurrency(hasVat(settings.countryCode) ? price.net : price.gross);
 }
 
 int stillToCome(const OrderLine& line) { return std::max(0, line.qty - line.received); }
@@ -190,17 +190,18 @@ void requireUnspent(const AppStore& store, const MovedAmounts& moved) {
 }
 
 /// A correction of an old purchase must not bring an old price back.
-bool tellsCost(const Purchase& purchase, const LineItem& line, const Purchase& before, const Records<Purchase>& all) {
+bool tellsCost(const Purchase& purchase, const LineItem& line, const Purchase& before, const AppStore& store) {
     if (line.qty < 0) return false;  // nor does one that goes back
+    const double cost = unitCost(purchase, line, store.settings());
     const auto isOf = [&](const LineItem& other) { return other.itemId == line.itemId && other.qty > 0; };
     const auto isUnchanged = [&](const LineItem& other) {
-        return isOf(other) && sameMoney(unitCost(before, other), unitCost(purchase, line));
+        return isOf(other) && sameMoney(unitCost(before, other, store.settings()), cost);
     };
     const auto isNewer = [&](const Purchase& other) {
         return other.id != purchase.id && other.date.startOfDay() > purchase.date.startOfDay() &&
                std::ranges::any_of(other.lines, isOf);
     };
-    return std::ranges::none_of(before.lines, isUnchanged) && std::ranges::none_of(all, isNewer);
+    return std::ranges::none_of(before.lines, isUnchanged) && std::ranges::none_of(store.purchases(), isNewer);
 }
 
 }  // namespace
@@ -212,8 +213,8 @@ void AppStore::recordPurchase(const Purchase& purchase) {
     removeRecord(m_data.purchases, purchase.id);
     addRecord(m_data.purchases, purchase);
     for (const LineItem& line : purchase.lines)
-        if (const double cost = unitCost(purchase, line);
-            cost > 0 && item(line.itemId) && tellsCost(purchase, line, before, purchases()))
+        if (const double cost = unitCost(purchase, line, settings());
+            cost > 0 && item(line.itemId) && tellsCost(purchase, line, before, *this))
             m_data.items.edit(line.itemId)->cost = round2(cost);
     const QString day = sameDay(purchase.date, DateTime::now()) ? QString() : fmtDate(purchase.date);
     log(joined({tr("Purchase from {supplier} saved: {amount}", supplierAndAmount(purchase)),

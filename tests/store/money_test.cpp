@@ -494,7 +494,7 @@ TEST_F(StoreMoney, WhatEarlierVersionsLeftOnOneJobPaysTheOthersOfItsInvoice) {
     EXPECT_THAT(due(), ElementsAre(0, 0, 30));
     store->payCombined(invoice.id, paying(50, "Cash"));
     EXPECT_THAT(due(), ElementsAre(0, -20, 0)) << "that much goes back";
-    EXPECT_THAT(store->unpaidJobs(), IsEmpty());
+    EXPECT_THAT(store->jobsWithUnpaidInvoice(), IsEmpty());
     store->handOver(jobs[1]);
     EXPECT_EQ(store->job(jobs[1])->notes.last().text, "Status changed to Collected") << "and nothing is still to pay";
 }

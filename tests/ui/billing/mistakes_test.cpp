@@ -266,7 +266,7 @@ public:
         store->changeLine(id, labour, charged);
         EXPECT_EQ(taxes(), "") << "nobody has paid or billed it yet";
         EXPECT_TRUE(jobFilter("unpaid")->holds(job(id)));
-        EXPECT_TRUE(store->unpaidJobs().isEmpty()) << "that lists invoices";
+        EXPECT_TRUE(store->jobsWithUnpaidInvoice().isEmpty()) << "that lists invoices";
         start(recordPayment(&desk, id));
         click("Card");
         click("Save");
