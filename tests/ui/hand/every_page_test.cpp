@@ -79,11 +79,13 @@ protected:
     };
     void clickAll(const Pages& pages, const std::function<bool(const Clicked&)>& then);
     void click(QPoint place);
+    void pressTwice(QPoint beside);
     void finish();
 
     std::unique_ptr<Root> window;
     QPointer<Screen> asker;  // around what was pressed last
     int changes = 0;
+    bool byFinger = false;
 };
 
 void EveryPage::press(Destination page, const QStringList& names) {
@@ -399,7 +401,7 @@ void EveryPage::clickAll(const Pages& pages, const std::function<bool(const Clic
 }
 
 void EveryPage::click(QPoint place) {
-    QTest::mouseClick(window->windowHandle(), Qt::LeftButton, {}, place);
+    byFinger ? drive::Finger(*window).tap(place) : QTest::mouseClick(window->windowHandle(), Qt::LeftButton, {}, place);
     finish();
 }
 
@@ -416,9 +418,8 @@ void EveryPage::finish() {
     if (!window->isActiveWindow()) window->activateWindow(), drive::settle();
 }
 
-/// Clicks again half a second later at the same place, as people do who double-click by habit or think that nothing
-/// happened. What else lies there by then is meant by neither.
-TEST_F(EveryPage, takesNoSecondClickForWhatTheFirstBrought) {
+/// Presses again half a second later, `beside` the first place. What else lies there by then is meant by neither press.
+void EveryPage::pressTwice(QPoint beside) {
     Pages pages;
     for (const Destination page : {Destination::today, Destination::jobs, Destination::counter, Destination::purchases})
         pages.emplace_back("destination " + std::to_string(int(page)), [page] { shellGoTo().set(page); });
@@ -426,18 +427,27 @@ TEST_F(EveryPage, takesNoSecondClickForWhatTheFirstBrought) {
         if (page.first != std::string("days of a report")) pages.emplace_back(page);  // it remembers what was chosen
     int answered = 0;
     clickAll(pages, [&](const Clicked& clicked) {
-        const QWidget* there = around<Control>(window->childAt(clicked.place));
+        const QPoint place = clicked.place + beside;
+        const QWidget* there = around<Control>(window->childAt(place));
         const QString now = there ? there->accessibleName() : QString();
         const bool isSame = clicked.control && there == clicked.control && now == clicked.name;
         if (!isSame) {
             const int before = changes;
-            click(clicked.place);
+            click(place);
             ++answered;
             EXPECT_EQ(changes, before) << clicked.told << ", then \"" << now.toStdString() << '"';
         }
         return changes == clicked.changes && isSame && clicked.top == &Navigator::of(window.get()).top();
     });
     EXPECT_GT(answered, 100);
+}
+
+/// As people do who double-click by habit or think that nothing happened.
+TEST_F(EveryPage, takesNoSecondClickForWhatTheFirstBrought) { pressTwice({}); }
+
+TEST_F(EveryPage, takesNoSecondTapForWhatTheFirstBrought) {
+    byFinger = true;
+    pressTwice({0, qRound(4 * pixelsPerMillimetre({}))});
 }
 
 /// People press Enter by habit, and at the bench a pedal is one. These four are presses of their own, a second apart.
