@@ -1,7 +1,7 @@
 #include "ui/check_in/begun_check_ins.h"
 
 #include "models/json_read.h"
-#include "ui/shared/shop.h"
+#include "ui/shared/outlives_page.h"
 #include "util/json.h"
 #include "util/json_writer.h"
 
@@ -127,15 +127,12 @@ bool isOver(const CheckInForm& form) { return !form.isKept && DateTime::now() - 
 }  // namespace
 
 BegunCheckIns& BegunCheckIns::ofShop() {
-    static BegunCheckIns* all = nullptr;
-    if (!all || all->m_session != store().session()) {
-        delete all;
-        all = new BegunCheckIns;
-    }
+    auto& all = outlivingPage<std::unique_ptr<BegunCheckIns>>();
+    if (!all) all.reset(new BegunCheckIns);
     return *all;
 }
 
-BegunCheckIns::BegunCheckIns() : m_session(store().session()) {
+BegunCheckIns::BegunCheckIns() {
     for (const boost::json::object& draft : draftsIn(store().settings().checkInDraft)) {
         const CheckIn form = std::make_shared<CheckInForm>();
         read(draft, *form);

@@ -33,8 +33,7 @@ signals:
 private:
     BegunCheckIns();
 
-    const QString m_session;  // of the store
-    QList<CheckIn> m_all;     // in the order in which they were begun
+    QList<CheckIn> m_all;  // in the order in which they were begun
 };
 
 }  // namespace ui

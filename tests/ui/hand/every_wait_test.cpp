@@ -92,7 +92,8 @@ protected:
         static const QRegularExpression chance(R"([0-9A-Za-z+/=]{12,}|[A-Z]*-?\d{4}-\d{4}|"next[^,]*,)");
         ShopData data = store->data();
         data.writeId.clear();
-        data.settings.printedOnce = false;  // papers come only while their page is there
+        data.settings.printedOnce = false;   // papers come only while their page is there
+        data.settings.checkInDraft.clear();  // what was begun goes on later
         JsonWriter json;
         writeShopData(json, data);
         return QString::fromUtf8(json.take()).remove(chance).toUtf8();
