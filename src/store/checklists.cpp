@@ -16,7 +16,7 @@ QString hardwareOf(const OrderedMap<QString>& profile) {
 }
 
 /// By which the phone is known on its receipts. The serial number that a cable tells takes its place.
-bool isImei(const QString& number) {
+bool looksLikeImei(const QString& number) {
     const QString key = serialKey(number);
     return key.size() >= 14 && key.size() <= 16 && std::ranges::all_of(key, [](QChar sign) { return sign.isDigit(); });
 }
@@ -61,7 +61,7 @@ void AppStore::applyProfileToDevice(QString deviceId, const OrderedMap<QString>&
         for (const auto& [key, field] : facts)
             if (const QString value = profile.value(key).trimmed(); !value.isEmpty()) device.*field = value;
         const auto isBefore = [&](const QString& number) { return serialKey(number) == serialKey(before); };
-        if (isImei(before) && std::ranges::none_of(device.numbers(), isBefore))
+        if (looksLikeImei(before) && std::ranges::none_of(device.numbers(), isBefore))
             device.notes = joined({device.notes.trimmed(), "IMEI " + before.trimmed()}, "\n");
         device.os = enumOf(profile.value("os"), device.os);
 

@@ -7,6 +7,7 @@
 #include "l10n/l10n.h"
 #include "models/format.h"
 #include "usb/device_tools.h"
+#include "util/check_digit.h"
 #include "util/numbers.h"
 
 namespace {
@@ -51,18 +52,6 @@ QString brandOf(const Properties& properties) {
     if (brand.compare("lge", Qt::CaseInsensitive) == 0) return "LG";
     if (!brand.isEmpty()) brand[0] = brand[0].toUpper();
     return brand;
-}
-
-/// 15 digits, the last of which checks the others.
-bool isImei(const QString& text) {
-    static const QRegularExpression digits("^\\d{15}\\z");
-    if (!digits.match(text).hasMatch() || text == QString(15, '0')) return false;
-    int sum = 0;
-    for (int i = 0; i < 15; ++i) {
-        const int digit = text[i].digitValue() * (i % 2 ? 2 : 1);
-        sum += digit / 10 + digit % 10;
-    }
-    return sum % 10 == 0;
 }
 
 struct Space {

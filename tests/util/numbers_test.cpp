@@ -4,6 +4,8 @@
 #include <limits>
 #include <random>
 
+#include "util/check_digit.h"
+
 namespace {
 
 constexpr double kInfinite = std::numeric_limits<double>::infinity();
@@ -88,6 +90,20 @@ TEST(Numbers, ReadTolerantlyAndNeverBeyondRange) {
     EXPECT_EQ(toWhole(u" 42 ", 7), 42);
     EXPECT_EQ(toWhole(u"4.2", 7), 7);
     EXPECT_EQ(toWhole(u"99999999999999999999", 7), 7);
+}
+
+TEST(CheckDigit, TellsAWholeCodeFromOneThatWasMisread) {
+    for (const char* code : {"96385074", "036000291452", "4006381333931", "356938035643809"}) {
+        EXPECT_TRUE(hasCheckDigit(code)) << code;
+        for (int i = 0; i < int(strlen(code)); ++i) {
+            QString misread(code);
+            misread[i] = QChar('0' + (misread[i].digitValue() + 1) % 10);
+            EXPECT_FALSE(hasCheckDigit(misread)) << misread.toStdString();
+        }
+    }
+    EXPECT_TRUE(isImei("356938035643809"));
+    EXPECT_FALSE(isImei("000000000000000"));
+    EXPECT_FALSE(isImei("4006381333931"));
 }
 
 }  // namespace

@@ -14,6 +14,7 @@
 #include "ui/kit/layer.h"
 #include "ui/kit/navigator.h"
 #include "ui/kit/typist.h"
+#include "util/check_digit.h"
 
 namespace ui {
 namespace {
@@ -62,19 +63,6 @@ bool looksLikeNumber(const QString& typed) {
 bool isBeyondAmounts(const QString& code) {
     return isCode(code) && (code.size() >= 12 || std::ranges::any_of(code, [](QChar sign) { return sign.isLetter(); }));
 }
-
-/// By which a barcode of digits alone, or the number of a phone, tells that it is whole.
-bool hasCheckDigit(const QString& code) {
-    const bool isImei = code.size() == 15, isBarcode = code.size() == 8 || (code.size() >= 12 && code.size() <= 14);
-    if ((!isImei && !isBarcode) || !std::ranges::all_of(code, [](QChar sign) { return sign.isDigit(); })) return false;
-    int sum = 0;
-    for (qsizetype i = 0; i < code.size(); ++i) {
-        const int digit = code[i].digitValue(), times = (code.size() - i) % 2 ? 1 : isImei ? 2 : 3;
-        sum += isImei && digit * times > 9 ? digit * times - 9 : digit * times;
-    }
-    return sum % 10 == 0;
-}
-bool isImei(const QString& code) { return code.size() == 15 && hasCheckDigit(code); }
 
 // ---- where a code goes -------------------------------------------------------------------
 
