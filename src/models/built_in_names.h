@@ -6,5 +6,5 @@
 /// then: this returns the English name for each, and any other text as it is.
 QString builtInName(const QString& written);
 
-/// Whether somebody who worded a fee anew still means it: in another language, with a typo put right, or a few words more or less.
+/// Whether somebody who worded a fee anew still means it: in another language, without a typo, or in more or fewer words.
 bool stillMeans(const QString& builtIn, const QString& written);

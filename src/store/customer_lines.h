@@ -14,7 +14,7 @@ inline constexpr const char *deleted = TL_TEXT("Customer {name} deleted"),
                             *overdrewCredit = TL_TEXT("{name} spent {amount} more credit than there was"),
                             *overdrewPoints = TL_TEXT("{name} spent {points} more points than there were"),
                             *cameBack = TL_TEXT("Customer {name} was deleted and is back: {pc} had still worked with them");
-inline constexpr const char* all[] = {deleted,        booked,         cancelled,      checkedIn, soldDevice,
+inline constexpr const char* all[] = {deleted,        booked,         cancelled,      checkedIn,      soldDevice,
                                       redeemedPoints, paidWithCredit, overdrewCredit, overdrewPoints, cameBack};
 
 }  // namespace customer_lines

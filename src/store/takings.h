@@ -30,11 +30,11 @@ struct InAndOut {
 
 /// The money that came in on one day. Its pointers are good until the store next changes.
 struct DayTakings {
-    DateTime day;                 ///< midnight at its start
-    OrderedMap<double> byMethod;  ///< after refunds and voided sales
+    DateTime day;                  ///< midnight at its start
+    OrderedMap<double> byMethod;   ///< after refunds and voided sales
     OrderedMap<double> givenBack;  ///< by method; below nothing
-    double cash = 0;              ///< of it, in the drawer
-    double paidOut = 0;           ///< cash spent on purchases
+    double cash = 0;               ///< of it, in the drawer
+    double paidOut = 0;            ///< cash spent on purchases
     QList<const Sale*> sales;
     int paymentsCount = 0;  ///< for repairs
     int voidedCount = 0;

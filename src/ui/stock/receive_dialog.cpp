@@ -68,7 +68,8 @@ View ReceiveDialog::build() {
                      [] {
                          return Callout{"warning", ::tr("Only what was ordered is booked here. Add the rest as a purchase.")};
                      }),
-                when(isAny, [&] { return price(arrived); }), alreadyBooked(arrived), Field{&m_reference, tr("Supplier invoice or delivery note no. (optional)")}},
+                when(isAny, [&] { return price(arrived); }), alreadyBooked(arrived),
+                Field{&m_reference, tr("Supplier invoice or delivery note no. (optional)")}},
                14},
         {TextButton{tr("Cancel"), [this] { Navigator::of(this).back(); }},
          Button{.label = tr("Book delivery"), .onClick = isAny ? Action([this] { book(); }) : Action(), .onlyItself = true}}};
