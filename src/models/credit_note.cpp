@@ -53,10 +53,11 @@ bool CreditNote::isGoodwill() const { return builtInName(reason) == u"Goodwill";
 
 bool CreditNote::isNotDone() const { return builtInName(reason) == u"Repair not done"; }
 
-bool CreditNote::takesBack() const {
-    const auto isOfDocument = [](const CreditLine& line) { return line.source.has_value(); };
-    return isNotDone() || (!isGoodwill() && std::ranges::any_of(lines, isOfDocument));
+bool CreditNote::isOfLines() const {
+    return std::ranges::any_of(lines, [](const CreditLine& line) { return line.source.has_value(); });
 }
+
+bool CreditNote::takesBack() const { return isOfLines() && !isGoodwill() && !isNotDone(); }
 
 double CreditNote::creditedQty(int line, bool onlyRestocked) const {
     double qty = 0;

@@ -64,6 +64,7 @@ struct CreditNote {
     // What its reason means for a repair.
     bool isGoodwill() const;  ///< the customer keeps it, for nothing
     bool isNotDone() const;
+    bool isOfLines() const;  ///< not only of an amount
     bool takesBack() const;  ///< what was repaired, not only money for it
 
     TL_RECORD(CreditNote);

@@ -21,10 +21,19 @@ bool awaitsPrice(const Job& job) { return job.status < JobStatus::ready && !job.
 bool isQuoted(const LineItem& line) { return !line.isReturnShipping() && !line.isDiagnosisFee(); }
 
 /// Of the credit notes that took the last invoice back.
-bool anyOfLast(const Job& job, bool (CreditNote::*is)() const) {
+template <class Is>
+bool anyOfLast(const Job& job, Is is) {
     return !job.creditedInvoices.isEmpty() && std::ranges::any_of(job.creditNotes, [&](const CreditNote& note) {
-        return note.originalNumber == job.creditedInvoices.last().number && (note.*is)();
+        return note.originalNumber == job.creditedInvoices.last().number && std::invoke(is, note);
     });
+}
+
+/// Some of what the invoice billed wasn't done, and the customer keeps none of the rest for nothing.
+bool wasNotDone(const Job& job) {
+    const auto isKept = [&](const CreditNote& note) {  // an amount before the last note only made it cheaper
+        return note.isGoodwill() && (note.isOfLines() || note.id == job.creditedInvoices.last().creditNoteId);
+    };
+    return anyOfLast(job, &CreditNote::isNotDone) && !anyOfLast(job, isKept);
 }
 
 /// A repair that costs something, as one does that is done after all.
@@ -188,12 +197,12 @@ bool Job::canQuoteAgain() const { return isOpen(status) && !linesFrozen() && !de
 bool Job::isUnrepaired() const {
     // Return shipping alone is charged for what was repaired for nothing, too.
     const bool isOnlyFee = !hasQuote() && std::ranges::any_of(lineItems, &LineItem::isDiagnosisFee);
-    return isRefused() || isOnlyFee || (anyOfLast(*this, &CreditNote::isNotDone) && !hasPricedRepair(*this));
+    return isRefused() || isOnlyFee || (wasNotDone(*this) && !hasPricedRepair(*this));
 }
 
 int Job::warrantyGiven() const {
     const bool wentBackUnrepaired = status >= JobStatus::ready && isUnrepaired();
-    const bool isTakenBack = isWrittenOff() && anyOfLast(*this, &CreditNote::takesBack);
+    const bool isTakenBack = isWrittenOff() && (wasNotDone(*this) || anyOfLast(*this, &CreditNote::takesBack));
     return wentBackUnrepaired || isTakenBack || status == JobStatus::cancelled ? 0 : warrantyDays;
 }
 

@@ -98,7 +98,7 @@ protected:
         QString id;
         double total, owed;
         DateTime at;
-        bool byMoney = true, wasCredited = false;
+        bool byMoney = true, wasCredited = false, isCheaper = false;
     };
 
     void begin();
@@ -141,6 +141,9 @@ protected:
     void tradePhone();
     void callOff();
     void refundVoucher(Repair& repair);
+    void failRepair();
+    void forgive(Repair& repair);
+    void payAfterAll(Repair& repair);
     std::map<DateTime, double> papers() const;
 
     QList<Repair> repairs;
@@ -287,7 +290,8 @@ void Accountant::creditAmount(Repair& repair) {
     store->creditJob(repair.id, {.amount = 15, .reason = "Scratch", .settlement = asCredit ? Settlement::credit : Settlement::refund,
                                  .refundMethod = by});
     bill(15, -1);
-    repair.wasCredited = true;
+    repair.total -= 15;  // also when all of it is credited or billed anew later
+    repair.isCheaper = true;
     if (isOwed) return void(repair.owed -= 15);
     asCredit ? void(credit += 15) : take(by, -15);
 }
@@ -368,7 +372,7 @@ void Accountant::deliver() {
     const bool isReturn = maybe(30), inCash = maybe(30);
     const int came = isReturn ? -units : units;
     // An invoice counts in the month of its date, whenever it is entered.
-    const DateTime at = inCash ? DateTime::now() : std::max(DateTime::now() - days(below(20)), DateTime::local(2026, 1, 5));
+    const DateTime at = std::max(DateTime::now() - days(maybe(50) ? below(20) : 0), DateTime::local(2026, 1, 5));
     store->savePurchase({.date = at,
                          .supplier = "Parts",
                          .lines = {{.description = "Screen", .qty = double(came), .unitPrice = cost, .itemId = "screen"}},
@@ -378,7 +382,8 @@ void Accountant::deliver() {
     if (maybe(20)) return store->deletePurchase(store->purchases().last().id);  // entered twice
     screens += came;
     tax[monthOf(at)] -= came * cost / 4;
-    if (inCash) paidOut[DateTime::now().startOfDay()] += came * cost * 1.25;
+    // What was counted had the cash in it still.
+    if (inCash) paidOut[(counted.contains(at.startOfDay()) ? DateTime::now() : at).startOfDay()] += came * cost * 1.25;
 }
 
 void Accountant::countTogether() {
@@ -448,6 +453,60 @@ void Accountant::refundVoucher(Repair& repair) {
     repair.wasCredited = true;
 }
 
+/// Billed and paid in advance, and then it couldn't be done.
+void Accountant::failRepair() {
+    const double part = price(), labour = price(), total = toPay(part + labour);
+    const QString id = store->createJob("anna", {}, "Wet").id, by = method(), back = method();
+    store->addLine(id, {.description = "Screen", .qty = 1, .unitPrice = part, .itemId = "screen"});
+    store->addLine(id, {.description = "Labour", .qty = 1, .unitPrice = labour, .isPart = false});
+    store->setStatus(id, JobStatus::ready);
+    store->issueInvoice(id);
+    store->addPayment(id, paying(total, by));
+    bill(total);
+    take(by, total);
+    endDay();
+    passTime(days(1));
+    CreditRequest all{
+        .quantities = allLines(id), .reason = "Repair not done", .settlement = Settlement::refund, .refundMethod = back};
+    maybe(50) ? void(all.restock = {0}) : void(--screens);  // it broke as it was built in
+    store->creditJob(id, all);
+    bill(total, -1);
+    take(back, -total);
+    store->handOver(id);
+    EXPECT_EQ(store->job(id)->invoiceNumber, "");
+    EXPECT_FALSE(store->warrantyEnd(*store->job(id)));
+}
+
+/// The customer keeps the repair, for nothing.
+void Accountant::forgive(Repair& repair) {
+    const QString by = method();
+    const auto warranty = store->warrantyEnd(*store->job(repair.id));
+    store->creditJob(
+        repair.id,
+        {.quantities = allLines(repair.id), .reason = "Goodwill", .settlement = Settlement::refund, .refundMethod = by});
+    bill(repair.total, -1);
+    take(by, -repair.total);
+    EXPECT_EQ(store->warrantyEnd(*store->job(repair.id)), warranty);
+    repair.wasCredited = true;
+}
+
+/// A debt that was given up.
+void Accountant::payAfterAll(Repair& repair) {
+    store->creditJob(repair.id, {.quantities = allLines(repair.id), .reason = "Never pays", .settlement = Settlement::refund});
+    bill(repair.total, -1);
+    repair.owed = 0;
+    repair.wasCredited = true;
+    if (maybe(50)) return;
+    endDay();
+    passTime(days(1));
+    store->addPayment(repair.id, paying(repair.total, "Bank transfer"));
+    take("Bank transfer", repair.total);
+    EXPECT_TRUE(store->job(repair.id)->isPaidAfterAll(store->settings()));
+    store->issueInvoice(repair.id);
+    bill(repair.total);
+    repair.wasCredited = false;
+}
+
 /// Turnover as the papers add up, also those of invoices that were withdrawn.
 std::map<DateTime, double> Accountant::papers() const {
     std::map<DateTime, double> months;
@@ -469,7 +528,11 @@ std::map<DateTime, double> Accountant::papers() const {
 void Accountant::doSomething(int what) {
     const auto owes = [](const Repair& one) { return one.owed > 0; };
     const auto isPaid = [](const Repair& one) { return one.owed == 0 && one.byMoney && !one.wasCredited; };
-    const auto hasGoodwill = [](const Repair& one) { return (one.owed == 0 || one.owed >= 15) && !one.wasCredited; };
+    const auto mayRemove = [=](const Repair& one) { return isPaid(one) && !one.isCheaper; };
+    const auto hasGoodwill = [](const Repair& one) {
+        return (one.owed == 0 || one.owed >= 15) && one.total > 15 && !one.wasCredited;
+    };
+    const auto owesAll = [](const Repair& one) { return one.owed > 0 && one.owed == one.total && !one.wasCredited; };
     const auto byVoucher = [](const Repair& one) { return one.owed == 0 && !one.byMoney && !one.wasCredited; };
     const auto with = [this](Repair* repair, void (Accountant::*act)(Repair&)) {
         if (repair) (this->*act)(*repair);
@@ -482,7 +545,7 @@ void Accountant::doSomething(int what) {
         case 4: return sell();
         case 5:
         case 6: return with(someRepair(owes), &Accountant::payLater);
-        case 7: return with(someRepair(isPaid), &Accountant::takePaymentBack);
+        case 7: return with(someRepair(mayRemove), &Accountant::takePaymentBack);
         case 8: return with(someRepair(isPaid), &Accountant::creditLines);
         case 9: return with(someRepair(hasGoodwill), &Accountant::creditAmount);
         case 10: return with(someRepair(isPaid), &Accountant::billAnew);
@@ -493,6 +556,9 @@ void Accountant::doSomething(int what) {
         case 15: return countTogether();
         case 16: return callOff();
         case 17: return with(someRepair(byVoucher), &Accountant::refundVoucher);
+        case 18: return failRepair();
+        case 19: return with(someRepair(isPaid), &Accountant::forgive);
+        case 20: return with(someRepair(owesAll), &Accountant::payAfterAll);
         default: return tradePhone();
     }
 }
@@ -515,7 +581,7 @@ TEST_F(Accountant, FindsAQuarterAsThePencilHasIt) {
     const DateTime end = DateTime::local(2026, 4, 1);
     while (DateTime::now() < end && !HasFailure()) {
         for (int things = 1 + below(5); things > 0 && !HasFailure(); --things) {
-            const int what = below(20);
+            const int what = below(23);
             SCOPED_TRACE(DateTime::now().toIso().toStdString() + ", " + std::to_string(what));
             doSomething(what);
             compare();

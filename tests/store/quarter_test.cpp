@@ -110,9 +110,9 @@ TEST_F(Quarter, APartsManagerKnowsEveryShelfAndInvoice) {
 
 TEST_F(Quarter, ADealerKnowsWhoseEachPhoneIs) {
     struct Phone {
-        QString imei, usedId, seller, owner;  // none: the shop's
+        QString imei, usedId, saleId, seller, owner;  // none: the shop's
         bool isRegistered = false;            // it was here since this owner has it
-        double cost = 0;
+        double cost = 0, price = 0;
         bool isHere() const { return owner.isEmpty(); }
     };
     QList<Phone> phones;
@@ -164,6 +164,7 @@ TEST_F(Quarter, ADealerKnowsWhoseEachPhoneIs) {
                                 .id;
             (inCredit ? credit[phone->owner] : drawer) += inCredit ? phone->cost : -phone->cost;
             phone->seller = std::exchange(phone->owner, {});
+            phone->saleId.clear();
         }
         if (Phone* phone = maybe(30) ? somePhone(true) : nullptr) {
             const QString deviceId = store->usedDevices().find(phone->usedId)->deviceId;
@@ -173,20 +174,35 @@ TEST_F(Quarter, ADealerKnowsWhoseEachPhoneIs) {
         }
         if (Phone* phone = maybe(50) ? somePhone(true) : nullptr) {
             const double price = phone->cost + below(400) - 50;
-            store->sellUsedDevice(phone->usedId, "Cash", price);
-            drawer += price;
+            phone->saleId = store->sellUsedDevice(phone->usedId, "Cash", price).id;
+            drawer += phone->price = price;
             tax += store->payable(std::max(0.0, price - phone->cost) / 5);
             phone->owner = someone();
             phone->isRegistered = false;
         }
+        if (Phone* phone = maybe(15) ? somePhone(false) : nullptr; phone && !phone->saleId.isEmpty()) {  // it doesn't work
+            store->creditSale(phone->saleId, {.quantities = {{0, 1}},
+                                              .restock = {0},
+                                              .reason = "Part returned",
+                                              .settlement = Settlement::refund,
+                                              .refundMethod = "Cash"});
+            drawer -= phone->price;
+            phone->usedId = store->usedDevices().last().id;
+            phone->saleId.clear();
+            phone->owner.clear();
+        }
         if (Phone* phone = day % 20 == 19 ? somePhone(true) : nullptr) {  // who sold it wants it back
             const UsedDevice used = *store->usedDevices().find(phone->usedId);
-            const bool inCredit = store->isCreditMethod(used.method);
-            if (inCredit && credit[phone->seller] < phone->cost) return;
-            store->deletePurchase(used.purchaseId);
-            (inCredit ? credit[phone->seller] : drawer) += inCredit ? -phone->cost : phone->cost;
-            phone->owner = phone->seller;
-            phone->isRegistered = true;
+            const bool inCredit = store->isCreditMethod(used.method), isSpent = inCredit && credit[phone->seller] < phone->cost;
+            const bool wasSold = std::ranges::count(store->usedDevices(), used.purchaseId, &UsedDevice::purchaseId) > 1;
+            if (isSpent || wasSold) {
+                EXPECT_THROW(store->deletePurchase(used.purchaseId), ShopError);
+            } else {
+                store->deletePurchase(used.purchaseId);
+                (inCredit ? credit[phone->seller] : drawer) += inCredit ? -phone->cost : phone->cost;
+                phone->owner = phone->seller;
+                phone->isRegistered = true;
+            }
         }
         for (const Phone& phone : std::as_const(phones)) {
             const QList<const Device*> theirs = registered(phone);

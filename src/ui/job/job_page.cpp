@@ -52,8 +52,8 @@ Task<> askForComplaint(Caller from, QString jobId) {
     const Job* job = store().job(jobId);
     const Question question{
         .title = tr("Has the device come back?"),
-        .message = tr("For a complaint check it in again: the warranty counts, and invoice {number} stays. If the "
-                      "invoice itself is wrong, credit it on the Money tab, then reopen the job.",
+        .message = tr("For a complaint check it in again: the new job tells whether it is under warranty, and invoice {number} "
+                      "stays. If the invoice itself is wrong, credit it on the Money tab, then reopen the job.",
                       {{"number", job->invoiceNumber}}),
         .confirmLabel = tr("Check in again")};
     const QString customer = job->customerId, device = job->deviceId;

@@ -100,6 +100,21 @@ public:
         store->handOver(id);
         EXPECT_TRUE(store->warrantyEnd(job(id)));
     }
+    void theRestThatBecameFree() {
+        const QString id = paidInAdvance();
+        for (const QString reason : {"Repair not done", "Goodwill"}) {
+            creditNote({.jobId = id});
+            click(reason);
+            if (reason == "Repair not done") {
+                click("Choose lines");
+                click("Labour");
+            }
+            click("Refund now");
+            click("Issue credit note");
+        }
+        store->handOver(id);
+        EXPECT_TRUE(store->warrantyEnd(job(id))) << "the screen is new";
+    }
     void theTypingErrorAfterAPriceCut() {
         const QString id = repair(39.80);
         store->issueInvoice(id);
@@ -530,6 +545,8 @@ INSTANTIATE_TEST_SUITE_P(
                             "2 screens, 10 cables", "credit 39,80, invoice for Anna Berg 108,80"},
                     Mistake{"BecameFree", &Mistakes::theRepairThatBecameFree, "", "", "1 screens, 10 cables",
                             "invoice 108,80, credit 108,80"},
+                    Mistake{"RestBecameFree", &Mistakes::theRestThatBecameFree, "", "", "1 screens, 10 cables",
+                            "invoice 108,80, credit 69,00, credit 39,80"},
                     Mistake{"PriceCutBefore", &Mistakes::theTypingErrorAfterAPriceCut, "02.03. Card 88,80", "March 17,76",
                             "1 screens, 10 cables",
                             "invoice 108,80, credit 20,00, credit 88,80, invoice for Anna Berg 88,80"},
