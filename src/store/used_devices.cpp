@@ -140,11 +140,13 @@ const UsedDevice* AppStore::boughtIn(const Device& device) const {
                std::ranges::any_of(jobsOfDevice(device.id), cameLater);
     };
     const UsedDevice* last = nullptr;
+    DateTime lastSince;
     for (const Device* same : sameDevices(device))
         for (const UsedDevice* used : m_usedByDevice.of(same->id, usedDevices())) {
-            if (used->isUndone() || (last && inShopSince(*used) < inShopSince(*last))) continue;
-            const bool isIt = same->id == device.id ? used->sellerId == device.customerId : !isTheirsSince(inShopSince(*used));
-            if (isIt) last = used;
+            if (used->isUndone()) continue;
+            const DateTime since = inShopSince(*used);
+            const bool isIt = same->id == device.id ? used->sellerId == device.customerId : !isTheirsSince(since);
+            if (isIt && (!last || since >= lastSince)) last = used, lastSince = since;
         }
     return last;
 }
