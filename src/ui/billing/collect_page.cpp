@@ -36,9 +36,12 @@ Task<bool> settlesWhatIsOwedBack(Caller from, QString jobId) {
     if (!isOwed(owedBack())) co_return true;
     const TextValues amount{{"amount", fmtMoney(owedBack())}};
     const QString stays = ::tr("Until the customer has it, it stands on the Today page.");
-    if (!store().can(Permission::refunds))
+    const QString obstacle = !store().can(Permission::refunds) ? NotAllowed(Permission::refunds).message
+                             : !store().canUseMain()           ? needsMainText()
+                                                               : QString();
+    if (!obstacle.isEmpty())
         co_return co_await confirm(from, {.title = ::tr("{amount} to give back", amount),
-                                          .message = NotAllowed(Permission::refunds).message + "\n\n" + stays,
+                                          .message = obstacle + "\n\n" + stays,
                                           .confirmLabel = ::tr("Later")});
     const std::optional<bool> now = co_await askEither(from, {.title = ::tr("Give {amount} back now?", amount),
                                                               .message = stays,

@@ -56,6 +56,19 @@ TEST_F(CollectPage, aDeviceDoesntLeaveWhileItsDepositStaysUntold) {
     ASSERT_TRUE(waitUntilCollected(id));
 }
 
+TEST_F(CollectPage, aPcThatIsAloneOffersNoRefund) {
+    const QString id = addJob(80);
+    store->addPayment(id, paying(300, "Card"));
+    Member member;
+    store->setMemberClient(&member);
+    collect(id);
+    click("Hand over");
+    EXPECT_TRUE(shows("200,00 kr. to give back"));
+    click("Later");
+    EXPECT_TRUE(waitUntilCollected(id));
+    store->setMemberClient(nullptr);
+}
+
 TEST_F(CollectPage, takesTheLastPayment) {
     const struct {
         double price;  // without tax
