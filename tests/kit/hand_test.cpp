@@ -86,6 +86,16 @@ TEST_F(Hand, whatIsTypedIsNoScan) {
     EXPECT_EQ(till.pressed, (QStringList{"Cash", "Search"}));
 }
 
+TEST_F(Hand, anAmountIsReplacedAfterAScan) {
+    drive::find(till, "Cash")->setFocus();
+    drive::scan(till, "250");
+    drive::scan(till, "5701234567899");
+    pause();
+    QTest::mouseClick(till.focusWidget(), Qt::LeftButton);
+    drive::scan(till, "400");
+    EXPECT_EQ(till.cash.text(), "400") << "not 250400";
+}
+
 TEST_F(Hand, aDialogOfTheSystemGetsAllThatIsTyped) {
     QDialog files;
     QLineEdit name(&files);

@@ -345,6 +345,7 @@ void FieldWidget::putBack(const Content& content) {
         typed(content.text);
     }
     if (m_suggestions) m_suggestions->hide();
+    if (m_line) m_line->isEdited = false;
     if (m_line && !m_line->hasFocus()) return m_line->setCursorPosition(content.cursor);
     if (m_line) return m_line->setSelection(content.anchor, content.cursor - content.anchor);
     QTextCursor cursor = m_area->textCursor();
