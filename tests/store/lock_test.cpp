@@ -181,6 +181,7 @@ TEST_F(StoreLock, KeepsItsOwnSinceAndMendsABrokenLock) {
         // By the clock that the store reads: with another date for one program alone the disk goes by the computer's.
         QFile file(lockFile());
         ASSERT_TRUE(file.open(QFile::ReadWrite) && file.setFileTime(QDateTime::currentDateTime(), QFile::FileModificationTime));
+        file.close();
         EXPECT_TRUE(open()->readOnly()) << "whose it is nobody knows";
         await(store->checkLock());
         EXPECT_TRUE(lock().contains(store->session().toUtf8()));

@@ -1,6 +1,7 @@
 #include "busy_shop.h"
 #include "insights/today_prefs.h"
 #include "models/format.h"
+#include "models/payment_note.h"
 #include "support/check_in_fixture.h"
 #include "ui/shared/documents_to_send.h"
 
@@ -76,7 +77,7 @@ TEST_F(TodayTest, whatWasSpentTwiceNeedsSomebody) {
     show();
     EXPECT_TRUE(shows("Dora spent " + fmtMoney(25) + " more credit than there was"));
     drive::grab(*page, "today_overdrawn");
-    drive::click(*page, "Gift card " + card.code + " paid " + fmtMoney(20) + " more than it had");
+    drive::click(*page, "Gift card " + endOfCode(card.code) + " paid " + fmtMoney(20) + " more than it had");
     EXPECT_TRUE(shows(store->job(paid)->number));
 }
 
