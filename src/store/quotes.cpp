@@ -136,7 +136,8 @@ void AppStore::reopenQuote(QString jobId) {
 
 void AppStore::keepAsFee(QString jobId, double amount) {
     const Job* stored = job(jobId);
-    if (!stored || stored->status != JobStatus::cancelled) throw ChangedMeanwhile();
+    // Another PC may have billed it while it was called off.
+    if (!stored || stored->status != JobStatus::cancelled || !stored->invoiceNumber.isEmpty()) throw ChangedMeanwhile();
     requireOwed(stored->returnable(settings()), amount);
     allOrNothing([&] {
         editJob(jobId, [&](Job& job) {
