@@ -2,7 +2,6 @@
 #include "link/amount_corrections.h"
 #include "link/member_sync.h"
 #include "link/numbering.h"
-#include "models/json_read.h"
 #include "store/forgetting.h"
 #include "util/json.h"
 
@@ -98,14 +97,8 @@ void MemberSync::settleAside() {
 
 QStringList MemberSync::asideNames() const {
     QStringList names;
-    for (const RecordChange& lost : m_aside) {
-        const json::value record = parseJson(std::string_view(lost.json));
-        for (const char* field : {"number", "name", "model", "supplier", "title", "text"})
-            if (const QString name = models::text(record.as_object().if_contains(field)); !name.isEmpty()) {
-                names << name;
-                break;
-            }
-    }
+    for (const RecordChange& lost : m_aside)
+        if (const QString name = nameIn(lost.json); !name.isEmpty()) names << name;
     return names;
 }
 

@@ -73,8 +73,11 @@ void MainSync::bringBackFormer(const QList<RecordEdit>& dropped) {
     m_store.arrived();
 }
 
+MainSync::MainSync(AppStore& store, Journal& journal, NumberMap& numbers)
+    : m_store(store), m_journal(journal), m_numbers(numbers), m_loads(store.loads()), m_isShops(false), m_seen(store.data()) {}
+
 MainSync::~MainSync() {
-    m_store.setLinkState([last = stateToSave()] { return last; });
+    if (m_isShops) m_store.setLinkState([last = stateToSave()] { return last; });
 }
 
 QByteArray MainSync::stateToSave() const {

@@ -53,6 +53,8 @@ class MainSync {
 public:
     /// `published` comes from recordsIn(): what was changed while the network was off counts as changed now.
     MainSync(AppStore& store, Journal& journal, NumberMap& numbers, const QString& pcId, ShopData published);
+    /// Only to accept() changes, on a PC of any role: the data file hears nothing of this journal.
+    MainSync(AppStore& store, Journal& journal, NumberMap& numbers);
     ~MainSync();
 
     /// The data file is gone or could not be read. Until it was loaded or restored, members hear mainBlocked and
@@ -116,6 +118,7 @@ private:
     NumberMap& m_numbers;
     const QString m_pcId;
     const int m_loads;
+    const bool m_isShops = true;  ///< whose state the data file keeps
     ShopData m_published;
     QList<Taken> m_taken;
     ShopData m_seen;                         ///< the store's records when deletions were last noted

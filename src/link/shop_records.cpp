@@ -127,6 +127,13 @@ bool isSynced(const RecordKey& key) {
     return key == settingsKey || withList(none, key.collection, [](const auto&) {});
 }
 
+QString nameIn(const QByteArray& record) {
+    const json::value fields = parseJson(std::string_view(record));
+    for (const char* field : {"number", "name", "model", "supplier", "title", "text"})
+        if (const QString name = models::text(fields.as_object().if_contains(field)); !name.isEmpty()) return name;
+    return {};
+}
+
 RecordKey keyOf(const QString& collection, const QByteArray& json) {
     if (collection == settingsKey.collection) return settingsKey;
     RecordKey key{collection, {}};

@@ -16,6 +16,7 @@ inline const RecordKey settingsKey{"settings", "settings"};
 QByteArray ownForm(const RecordKey& key, const QByteArray& json, bool secrets = true);
 RecordKey keyOf(const QString& collection, const QByteArray& json);
 bool isSynced(const RecordKey& key);
+QString nameIn(const QByteArray& record);  ///< what people know it by, such as its number; empty: nothing
 
 /// The record after an edit, with what it was for the papers that show it. PCs of earlier versions don't keep that.
 QByteArray withFormer(const RecordKey& key, const QByteArray& before, const QByteArray& now);

@@ -92,11 +92,15 @@ bool isKnown(const FileStamp& now, const std::optional<FileStamp>& known, const 
     return !now.exists || now == known || now.writeId.startsWith(session + ":");
 }
 
+ShopData readDataFile(const QString& path) {
+    return readShopData(patiently([&] { return readAll(path); }));
+}
+
 LoadedData loadDataFile(const QString& path) {
     LoadedData loaded;
     try {
         loaded.stamp = patiently([&] { return stampOf(path); });
-        if (loaded.stamp.exists) loaded.data = readShopData(patiently([&] { return readAll(path); }));
+        if (loaded.stamp.exists) loaded.data = readDataFile(path);
     } catch (const std::exception& error) {
         loaded.error = QString::fromUtf8(error.what());
     }
@@ -117,7 +121,7 @@ QString takeHeldSave(const QString& path, LoadedData& loaded) {
     const QString held = heldSaveOf(path, loaded.stamp.writeId);
     if (!loaded.data || held.isEmpty() || !QFile::exists(held)) return {};
     try {
-        loaded.data = readShopData(patiently([&] { return readAll(held); }));
+        loaded.data = readDataFile(held);
         return held;
     } catch (const std::exception& error) {
         qWarning("store: %s: %s", qUtf8Printable(held), error.what());
@@ -125,13 +129,38 @@ QString takeHeldSave(const QString& path, LoadedData& loaded) {
     }
 }
 
+QString fileBefore(const QString& held) { return held + ".before"; }
+
+void copyFileBefore(const QString& held, const QString& path) {
+    if (const QString copy = fileBefore(held); !QFile::exists(copy)) writeFile(copy, readAll(path), {.ownerOnly = true});
+}
+
+void removeHeldSave(const QString& held) {
+    QFile::remove(fileBefore(held));
+    QFile::remove(held);
+}
+
 void keepOtherHeldSaves(const QString& path, const QString& taken) {
     const QFileInfo file(path);
-    for (const QFileInfo& held : file.dir().entryInfoList({file.fileName() + ".after-*"}, QDir::Files)) {
+    for (const QFileInfo& held : file.dir().entryInfoList({file.fileName() + ".after-*.json"}, QDir::Files)) {
         if (held.fileName() == QFileInfo(taken).fileName()) continue;
         const QString time = held.lastModified().toString("yyyy-MM-dd_HHmmss");
-        QFile::rename(held.filePath(), QDir(backupsFolder()).filePath("tinkerloft-not-saved-" + time + ".json"));
+        const QString kept = QDir(backupsFolder()).filePath("tinkerloft-not-saved-" + time + ".json");
+        if (QFile::rename(held.filePath(), kept)) QFile::rename(fileBefore(held.filePath()), fileBefore(kept));
     }
+}
+
+QStringList keptHeldSaves() {
+    QStringList kept;
+    const QDir backups(backupsFolder());
+    for (const QString& held : backups.entryList({"tinkerloft-not-saved-*.json"}, QDir::Files, QDir::Name))
+        if (const QString path = backups.filePath(held); QFile::exists(fileBefore(path))) kept << path;
+    return kept;
+}
+
+void settleHeldSave(const QString& kept) {
+    QFile::remove(fileBefore(kept));
+    QFile::rename(kept, QString(kept).replace("-not-saved-", "-held-"));
 }
 
 QString setAside(const QString& path, const QString& why) {

@@ -63,7 +63,7 @@ struct AppStore::Save {
             inUse = file && file->isInUse();
         }
         if (outcome != Written) return;
-        if (!held.isEmpty()) QFile::remove(std::exchange(held, {}));
+        if (!held.isEmpty()) removeHeldSave(std::exchange(held, {}));
         file = FileStamp{.exists = true, .writeId = data.writeId};
         mediaToDelete.removeIf([&](const QString& name) {
             QFile media(QDir(mediaDir).filePath(name));
@@ -80,7 +80,10 @@ struct AppStore::Save {
         } catch (const FileError&) {
             const QString beside = file && !unreadable ? heldSaveOf(path, file->writeId) : QString();
             try {
-                if (!beside.isEmpty()) next.commitAs(beside), held = beside, isHeld = true;
+                if (!beside.isEmpty()) {
+                    next.commitAs(beside), held = beside, isHeld = true;
+                    copyFileBefore(beside, path);
+                }
             } catch (const FileError& error) {
                 qWarning("store: %s", error.what());
             }

@@ -2,7 +2,9 @@
 #include <QSet>
 
 #include "link/named_records.h"
+#include "link/not_saved.h"
 #include "link/shop_network.h"
+#include "store/data_folder.h"
 #include "support/chance.h"
 #include "util/files.h"
 #include "util/numbers.h"
@@ -46,6 +48,8 @@ protected:
     void happen();
     void save(Pc& pc);
     void cutPower(Pc& pc);
+    void holdSave(Pc& pc);
+    void bringIn();
     void putBack(Pc& pc);
     void loseData(MainPc& pc);
     void removeMember();
@@ -74,6 +78,12 @@ protected:
     using Notes = QMap<QString, QString>;  ///< the job of each
     QHash<Pc*, Notes> m_unsaved;
     Notes m_saved;
+    struct Held {
+        QString pcId;
+        ShopData before, data;
+        Notes notes;
+    };
+    QList<Held> m_held;       ///< saves that never replaced the data file
     QSet<QString> m_kept;     ///< in the backups of PCs that were taken out
     QSet<QString> m_lost;     ///< on the main computer, with an older copy of a folder
     QTemporaryDir m_backups;  ///< of the main computer
@@ -328,6 +338,22 @@ void RandomNetwork::cutPower(Pc& pc) {
     m_lostFiles += unnamedFiles(pc);  // saved for a record that was not
 }
 
+/// Another program holds the data file while the PC goes down, and an earlier version starts next.
+void RandomNetwork::holdSave(Pc& pc) {
+    m_held << Held{pc.id, readDataFile(pc->dataPath()), pc->data(), m_unsaved.value(&pc)};
+    cutPower(pc);
+}
+
+/// Somebody presses the button, perhaps twice.
+void RandomNetwork::bringIn() {
+    const Held held = m_held.takeAt(below(int(m_held.size())));
+    const auto pc = std::ranges::find(m_pcs, held.pcId, &Pc::id);
+    if (pc == m_pcs.end()) return;
+    for (int times = maybe(30) ? 2 : 1; times > 0; --times)
+        NotSaved(held.before, held.data, (**pc)->data()).bringInto(*(*pc)->store);
+    m_unsaved[*pc].insert(held.notes);
+}
+
 /// What was typed on a job, wherever it stands by now.
 static QStringList typedOn(const Job& job) {
     QStringList texts{job.findings};
@@ -461,7 +487,7 @@ void RandomNetwork::happen() {
             pc->flush();  // people work on meanwhile
     } else if (what < 99) {
         Pc& pc = *m_pcs[below(int(m_pcs.size()))];
-        const int how = below(24);
+        const int how = below(30);
         if (how < 7)
             cutPower(pc);
         else if (how < 13)
@@ -474,8 +500,12 @@ void RandomNetwork::happen() {
             await(m_shop.main->exportBackup(backup, {.record = false}));
         } else if (how < 23)
             loseData(oneMain());
-        else
+        else if (how < 24)
             removeMember();
+        else if (how < 27)
+            holdSave(pc);
+        else if (!m_held.isEmpty())
+            bringIn();
     } else {
         Pc& pc = *m_pcs[below(int(m_pcs.size()))];
         pc.diskFull = !pc.diskFull;

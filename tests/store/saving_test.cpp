@@ -287,10 +287,11 @@ TEST_F(StoreSaving, TheNextStartGoesOnFromASaveThatAnotherProgramHeldUp) {
 
     // Somebody worked with the data meanwhile.
     writeFile(held, old);
+    copyFileBefore(held, dataFile());
     store = open();
     EXPECT_EQ(store->settings().businessName, "last sale");
     EXPECT_FALSE(QFile::exists(held));
-    EXPECT_THAT(QDir(backupsFolder()).entryList({"tinkerloft-not-saved-*.json"}), testing::SizeIs(1));
+    EXPECT_THAT(keptHeldSaves(), testing::SizeIs(1));
 }
 
 TEST_F(StoreSaving, ForgetsWhatALoadMustNotKeep) {

@@ -2,7 +2,10 @@
 
 #include <QDir>
 
+#include "l10n/sentence.h"
+#include "link/not_saved.h"
 #include "models/format.h"
+#include "store/data_folder.h"
 #include "store/folders.h"
 #include "ui/shared/destinations.h"
 #include "ui/shared/tinted.h"
@@ -26,8 +29,10 @@ QString lockMessage() {
 
 /// What could not be saved as the program ended, and nobody was there to be told.
 QStringList copiesAfter(const QString& read) {
-    QStringList files = QDir(backupsFolder()).entryList({"tinkerloft-not-saved-*"}, QDir::Files, QDir::Name);
-    files.removeIf([&](const QString& file) { return file <= read; });
+    QStringList files =
+        QDir(backupsFolder()).entryList({"tinkerloft-not-saved-*.zip", "tinkerloft-not-saved-*.json"}, QDir::Files, QDir::Name);
+    const auto isHeld = [](const QString& file) { return QFile::exists(fileBefore(QDir(backupsFolder()).filePath(file))); };
+    files.removeIf([&](const QString& file) { return file <= read || isHeld(file); });
     return files;
 }
 
@@ -52,6 +57,45 @@ void DataBanner::closeKept() {
     rebuild();
 }
 
+Flow DataBanner::findHeld() {
+    m_held = co_await onWorker(keptHeldSaves);
+    rebuild();
+    for (const QString& path : QStringList(m_held)) {
+        const auto notSaved = co_await NotSaved::read(path, store().data());
+        if (m_held.contains(path)) m_lost << notSaved->names();
+    }
+    rebuild();
+}
+
+Flow DataBanner::bringBack() {
+    for (const QString& path : QStringList(m_held)) {
+        const auto notSaved = co_await NotSaved::read(path, store().data());
+        notSaved->bringInto(store());
+        if (!co_await store().flush()) co_return;  // it can be done once more
+    }
+    closeHeld();
+    snack(this, tr("What had not been saved was brought back"));
+}
+
+Flow DataBanner::closeHeld() {
+    m_lost.clear();
+    const QStringList held = std::exchange(m_held, {});
+    rebuild();
+    co_await onWorker([held] { std::ranges::for_each(held, settleHeldSave); });
+}
+
+QString DataBanner::heldMessage() const {
+    QStringList files;
+    for (const QString& path : m_held) files << QFileInfo(path).fileName();
+    const QString file = files.join(", ");
+    if (m_lost.isEmpty()) return tr("What was not saved here is kept in {file}.", {{"file", file}});
+    constexpr int most = 6;
+    QStringList names = m_lost.first(std::min<qsizetype>(m_lost.size(), most));
+    if (const int more = int(m_lost.size()) - most; more > 0) names << inSentence(trn(more, "1 more", "{n} more"));
+    return tr("This was not saved when the program ended: {names}. It is kept in {file}.",
+              {{"names", names.join(", ")}, {"file", file}});
+}
+
 View DataBanner::build() {
     Navigator::of(this).keepInSight(this);
     for (const QString& file : store().takeKept()) m_kept << QFileInfo(file).fileName();
@@ -66,6 +110,10 @@ View DataBanner::build() {
     if (!m_kept.isEmpty())
         strips.push_back(strip("save", tr("What was not saved here is kept in {file}.", {{"file", m_kept.join(", ")}}),
                                tr("Close"), [this] { closeKept(); }));
+    if (!m_held.isEmpty())
+        strips.push_back(strip(
+            "save", heldMessage(), tr("Close"), [this] { closeHeld(); },
+            TextButton{tr("Bring them back"), [this] { return bringBack(); }}));
     if (!m_laterCopy.isEmpty())
         strips.push_back(
             strip("save",
@@ -76,9 +124,11 @@ View DataBanner::build() {
 }
 
 /// The way out is nothing for somebody who isn't signed in.
-View DataBanner::strip(const QString& icon, const QString& message, const QString& label, Action action) {
+View DataBanner::strip(const QString& icon, const QString& message, const QString& label, Action action, View other) {
     const bool beside = window()->width() >= 600;  // else the message would be squeezed
-    const auto wayOut = [&] { return when(!store().locked(), [&] { return TextButton{label, action}; }); };
+    const auto wayOut = [&] {
+        return when(!store().locked(), [&] { return Row{{std::move(other), TextButton{label, action}}, 0}; });
+    };
     const View line =
         Row{{Icon{icon, 20, color::error}, Text{message, type::body.sized(13.5)}.expand(), when(beside, wayOut)}, 10};
     const View below = when(!beside, [&] { return View(wayOut()).align(Qt::AlignRight); });

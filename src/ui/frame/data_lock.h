@@ -8,17 +8,23 @@ namespace ui {
 /// every page and dialog, and is empty while all is well.
 class DataBanner : public ShopScreen {
 public:
-    DataBanner() { findKept(); }
+    DataBanner() { findKept(), findHeld(); }
 
 protected:
     View build() override;
 
 private:
     Flow findKept();
+    Flow findHeld();
+    Flow bringBack();
+    Flow closeHeld();
     void closeKept();
-    View strip(const QString& icon, const QString& message, const QString& label, Action action);
+    QString heldMessage() const;
+    View strip(const QString& icon, const QString& message, const QString& label, Action action, View other = {});
 
     QStringList m_kept;   // backups of what could not be saved, also by earlier runs, until the user has closed the message
+    QStringList m_held;   // saves that came too late, and can be brought back
+    QStringList m_lost;   // what they have and the shop lacks, by number or name
     QString m_laterCopy;  // of the data file of a later version; likewise
 };
 

@@ -1,5 +1,6 @@
 #include <QDir>
 
+#include "store/data_folder.h"
 #include "store/folders.h"
 #include "support/ui_fixture.h"
 #include "ui/frame/root.h"
@@ -103,6 +104,43 @@ TEST_F(DataBannerTest, namesTheCopyOfWhatCouldNotBeSaved) {
     const auto later = nextStart();
     QTest::qWait(200);
     EXPECT_FALSE(drive::shows(*later, told));
+}
+
+// The next start was one of an earlier version, and somebody worked there.
+TEST_F(DataBannerTest, bringsBackWhatAHeldSaveHadWhenTheDataChangedSince) {
+    const Customer anna{.name = "Anna Berg"};
+    store->upsertCustomer(anna);
+    store->addPriceItems({{.id = "cable", .name = "Cable", .price = 10, .stock = 5}});
+    await(store->flush());
+    const QString kept = QDir(backupsFolder()).filePath("tinkerloft-not-saved-9999-01-01_120000.json");
+    QFile::copy(store->dataPath(), fileBefore(kept));
+    const Job lost = store->createJob(anna.id, {}, "Cracked");
+    const Sale sale = store->createSale({store->item("cable")->asLine(2)}, "Cash", anna.id);
+    await(store->flush());
+    QFile::copy(store->dataPath(), kept);
+
+    QFile::remove(store->dataPath());
+    QFile::copy(fileBefore(kept), store->dataPath());
+    await(store->reload());
+    ASSERT_EQ(store->item("cable")->stock, 5);
+    const Sale later = store->createSale({store->item("cable")->asLine(1)}, "Card", {});
+
+    Root next;
+    drive::show(next, {1280, 800});
+    const QString told = "This was not saved when the program ended: " + lost.number + ", " + sale.number + ". It is kept in " +
+                         QFileInfo(kept).fileName() + ".";
+    EXPECT_TRUE(drive::waitUntil([&] { return drive::shows(next, told); }));
+    drive::grab(next, "banner_held_1280");
+    next.resize(800, 600);
+    drive::grab(next, "banner_held_800");
+    next.resize(560, 800);
+    drive::grab(next, "banner_held_560");
+    drive::click(next, "Bring them back");
+    EXPECT_TRUE(drive::waitUntil([&] { return !drive::shows(next, "Bring them back"); }));
+    drive::grab(next, "banner_held_done");
+    EXPECT_TRUE(store->job(lost.id) && store->sales().contains(sale.id) && store->sales().contains(later.id));
+    EXPECT_EQ(store->item("cable")->stock, 2);
+    EXPECT_FALSE(QFile::exists(kept) || QFile::exists(fileBefore(kept)));
 }
 
 #ifdef __linux__
