@@ -147,6 +147,9 @@ public:
         if (!m_store.activity().isEmpty()) m_lastLine = m_store.activity().last().at;
         keepNamed(before);
         m_store.move(m_amounts.amounts());
+        for (const RecordEdit& record : std::as_const(m_records))
+            if (const Job* known = record.key.collection == "jobs" ? before.jobs.find(record.key.id) : nullptr)
+                m_store.keepCounted(*known);
         settleArrivals(m_store, before);
         logOverdrawn(overdrawn);
         noteReturned(before);

@@ -91,30 +91,43 @@ void JobMerge::settle(json::object& merged) const {
     if (m_billed) noteWishes(merged);
     keepPapers(merged);
     notePrice(merged);
+    keepTakenBack(merged);
 }
 
-/// One side handed it over for nothing, and the other gave it a price: nobody has paid that.
+/// One side handed it over for nothing, and the other gave it a price: nobody has paid that. Whatever else became of the job,
+/// such as an invoice, ends it as on one PC.
 void JobMerge::notePrice(json::object& merged) const {
     Job job = Job::fromJson(merged);
+    if (!job.isUnbilled() || !isOwed(job.lineSum())) return void(merged.stable_erase("pricedAt"));
     const auto wasFree = [](const Side& side) { return side.job.isUnbilled() && !isOwed(side.job.lineSum()); };
-    if (job.pricedAt || !job.isUnbilled() || !isOwed(job.lineSum()) || !(wasFree(m_theirs) || wasFree(m_main))) return;
+    if (job.pricedAt || !(wasFree(m_theirs) || wasFree(m_main))) return;
     job.pricedAt = std::max(m_theirs.version.at, m_main.version.at);
     merged["pricedAt"] = jsonOf(job).as_object().at("pricedAt");
+}
+
+/// One side took a payment back by an entry of today, as its day was closed, and the other, which didn't know that, deleted it.
+void JobMerge::keepTakenBack(json::object& merged) const {
+    const Job job = Job::fromJson(merged);
+    for (const Side* side : {&m_theirs, &m_main})
+        for (const Payment& payment : side->job.payments)
+            if (job.returnOf(payment) && !job.payment(payment.id)) merged["payments"].as_array().push_back(jsonOf(payment));
 }
 
 /// What one side signed, sent or gave out goes on saying what stood there.
 void JobMerge::keepPapers(json::object& merged) const {
     Job job = Job::fromJson(merged);
-    const QList<FormerField> known = job.former;
+    job.keepFormer(job);  // without what no paper says any more: the next one may say it again
+    QList<FormerField> known = job.former;
     for (const Side* side : {&m_theirs, &m_main}) job.keepFormer(side->job);
     json::array former;
     for (FormerField& field : job.former) {  // every PC comes to the same moments
         const auto isIt = [&](const FormerField& other) { return other.field == field.field && other.was == field.was; };
-        const auto before = std::ranges::find_if(known, isIt);
-        field.until = before == known.end() ? std::max(m_theirs.version.at, m_main.version.at) : before->until;
+        const auto same = std::ranges::find_if(known, isIt);
+        const bool isKnown = same != known.end();
+        field.until = isKnown ? known.takeAt(same - known.begin()).until : std::max(m_theirs.version.at, m_main.version.at);
         former.push_back(jsonOf(field));
     }
-    if (job.former != known) merged["former"] = std::move(former);
+    former.empty() ? void(merged.stable_erase("former")) : void(merged["former"] = std::move(former));
 }
 
 /// Two people may have noted that the device goes back by post.

@@ -30,6 +30,7 @@ private:
     void noteWishes(boost::json::object& merged) const;
     void keepPapers(boost::json::object& merged) const;
     void notePrice(boost::json::object& merged) const;
+    void keepTakenBack(boost::json::object& merged) const;
     QStringList wishes() const;
 
     std::optional<Job> m_before;

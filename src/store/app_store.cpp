@@ -80,8 +80,7 @@ void AppStore::allOrNothing(const std::function<void()>& steps) {
 void AppStore::settleOldJobs() {
     for (int i = 0; i < jobs().size(); ++i) {
         const Job& stored = jobs().at(i);
-        const bool isNobodys = stored.status == JobStatus::ready && stored.customerId.isEmpty() && !stored.keepForBooks();
-        if (const Device* device = isNobodys ? this->device(stored.deviceId) : nullptr; device && boughtIn(*device)) {
+        if (stored.status == JobStatus::ready && !stored.keepForBooks() && isShopsOwn(stored)) {
             Job& done = m_data.jobs.editAt(i);
             done.status = JobStatus::collected;
             done.completedAt = done.readyAt.value_or(done.updatedAt);

@@ -345,6 +345,8 @@ public:
     void requireRemovable(const Job& job, const Payment& payment) const;
     /// Cash of a day that was closed stays in that day's drawer: its removal is an entry of today that takes it back.
     bool isCounted(const Payment& payment) const;
+    /// The same for what another PC removed, which didn't know that the day was closed.
+    void keepCounted(const Job& before);
     /// Gives money of the job back today, in money or as store credit, and returns the payment that records it: its
     /// amount is negative. Throws ChangedMeanwhile when less can be given back, and std::invalid_argument when more
     /// money would leave than came in for the job.
@@ -476,6 +478,8 @@ public:
     bool isForSale(const Device& device) const;          ///< the shop bought it, and has it still
     /// A repair of a device that the shop has for sale: nobody pays for it.
     bool isForShop(const Job& job) const;
+    /// The same of one that it may have sold by now: nobody comes for it.
+    bool isShopsOwn(const Job& job) const;
 
     // ── Appointments and notes ──────────────────────────────────────────────────────
     Appointment addAppointment(DateTime at, QString customerId, QString deviceId, int minutes, const QString& reason);
@@ -644,7 +648,8 @@ private:
     QString billJob(const QString& jobId);  ///< issueInvoice for whoever hands the job over
 
     // Money; none of these calls changed().
-    double moneyReceived(const Job& job) const;  ///< moneyPaid() as it moved, without roundings
+    static void takeBack(Job& job, const Payment& payment);  ///< by an entry of today
+    double moneyReceived(const Job& job) const;              ///< moneyPaid() as it moved, without roundings
     double pointsFor(double amount) const;
     /// The rounding with which `amount` settles all of `due`, when it is meant to.
     double settlingRounding(double due, const QString& method, double amount) const;

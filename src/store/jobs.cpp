@@ -163,7 +163,7 @@ void AppStore::setStatus(QString jobId, JobStatus status) {
 }
 
 void AppStore::moveOn(Job& job, JobStatus status) {
-    if (status == JobStatus::ready && isForShop(job)) status = JobStatus::collected;  // nobody comes for it
+    if (status == JobStatus::ready && isShopsOwn(job)) status = JobStatus::collected;
     const double price = isPriceKnown(job) || job.status == JobStatus::cancelled ? job.total(settings()) : 0;
     // What is built in stays out, as when the job is deleted.
     job.stockReturned = status == JobStatus::cancelled && job.status < JobStatus::ready;

@@ -143,6 +143,28 @@ void AppStore::requireRemovable(const Job& job, const Payment& payment) const {
     if (payment.amount < 0) requireFunds(job.customerId, payment.method, payment.note, -payment.amount);
 }
 
+void AppStore::takeBack(Job& job, const Payment& payment) {
+    job.payments << Payment{.id = payment.idOfReturn(),
+                            .amount = -payment.amount,
+                            .method = payment.method,
+                            .note = tr("Booked wrongly on {date}", {{"date", fmtDate(payment.at)}}),
+                            .rounding = -payment.rounding,
+                            .points = -payment.points.value_or(0)};
+}
+
+void AppStore::keepCounted(const Job& before) {
+    const Job* now = job(before.id);
+    QList<Payment> lost = before.payments;
+    lost.removeIf([&](const Payment& payment) { return !now || now->payment(payment.id) || !isCounted(payment); });
+    if (lost.isEmpty()) return;
+    changeRecord(m_data.jobs, before.id, [&](Job& job) {
+        for (const Payment& payment : std::as_const(lost)) {
+            job.payments << payment;
+            if (!job.returnOf(payment)) takeBack(job, payment);
+        }
+    });
+}
+
 void AppStore::removePayment(QString jobId, QString paymentId) {
     const Job* stored = job(jobId);
     if (!stored || !stored->payment(paymentId)) return;
@@ -152,12 +174,7 @@ void AppStore::removePayment(QString jobId, QString paymentId) {
     requireRemovable(*stored, payment);
     editJob(jobId, [&](Job& job) {
         if (isCounted(payment))
-            job.payments << Payment{.id = payment.idOfReturn(),
-                                    .amount = -payment.amount,
-                                    .method = payment.method,
-                                    .note = tr("Booked wrongly on {date}", {{"date", fmtDate(payment.at)}}),
-                                    .rounding = -payment.rounding,
-                                    .points = -payment.points.value_or(0)};
+            takeBack(job, payment);
         else
             job.payments.removeOne(payment);
         const QString amount = fmtMoney(payment.amount);

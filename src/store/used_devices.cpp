@@ -161,4 +161,9 @@ bool AppStore::isForShop(const Job& job) const {
     return device && isForSale(*device);
 }
 
+bool AppStore::isShopsOwn(const Job& job) const {
+    const Device* device = job.customerId.isEmpty() ? this->device(job.deviceId) : nullptr;
+    return device && boughtIn(*device);
+}
+
 QList<const UsedDevice*> AppStore::usedInStock() const { return recordsWhere(usedDevices(), &UsedDevice::inStock); }

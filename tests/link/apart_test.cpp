@@ -3,6 +3,7 @@
 #include "link/shop_network.h"
 #include "models/format.h"
 #include "store/overdrawn.h"
+#include "store/takings.h"
 
 // What two PCs did to the same job while they were apart, each on either side once.
 
@@ -48,6 +49,14 @@ void sendByPost(AppStore& s, const QString& job) { s.markByPost(job, "Elm Street
 void quoteAgain(AppStore& s, const QString& job) { s.reopenQuote(job); }
 void keepFee(AppStore& s, const QString& job) { s.keepAsFee(job, 40); }
 void payDeposit(AppStore& s, const QString& job) { s.addPayment(job, {.amount = 40, .method = "Cash"}); }
+void payDepositYesterday(AppStore& s, const QString& job) {
+    payDeposit(s, job);
+    ShopNetwork::now = ShopNetwork::now + std::chrono::hours(24);
+}
+void closeItsDay(AppStore& s, const QString& job) {  // which takes the main computer
+    if (s.canUseMain()) s.closeDay(s.job(job)->payments.first().at, {}, {});
+}
+void deletePayment(AppStore& s, const QString& job) { s.removePayment(job, s.job(job)->payments.first().id); }
 void deleteAnna(AppStore& s, const QString&) { s.deleteCustomer("anna"); }
 void deletePhone(AppStore& s, const QString&) { s.deleteDevice("phone"); }
 void checkInAgain(AppStore& s, const QString&) { s.addLine(s.createJob("anna", "phone", "Broken again").id, battery); }
@@ -76,6 +85,11 @@ void staysBilled(const AppStore& s, const QString& job) {
     EXPECT_FALSE(s.job(job)->invoiceNumber.isEmpty());
     EXPECT_NE(s.job(job)->status, JobStatus::cancelled);
     EXPECT_TRUE(isLogged(s, job, wish)) << wish;
+}
+/// The deposit of 40 was a slip. A day that was closed stays as it was counted.
+void isTakenBackOnce(const AppStore& s, const QString& job) {
+    EXPECT_EQ(s.balance(*s.job(job)), 100);
+    for (const CashUp& closed : s.cashUps()) EXPECT_EQ(s.takings(closed.day).byMethod, closed.byMethod);
 }
 constexpr char kBattery[] = "+ Battery 30", kCheaper[] = "+ Screen 80", kNo[] = "Customer said no", kCancelled[] = "Cancelled",
                kShipping[] = "+ Return shipping 10", kTax[] = "7";
@@ -116,6 +130,17 @@ const Pair pairs[] = {
          EXPECT_TRUE(s.isUnpaid(*s.job(job)));
          EXPECT_EQ(s.revenueSince({}), 0) << "nobody has paid it";
      }},
+    {"handed over for nothing, then given a price, and back on the bench",
+     [](AppStore& s, const QString& job) {
+         s.removeLine(job, s.job(job)->lineItems.first());
+         s.setStatus(job, JobStatus::ready);
+         s.handOver(job);
+     },
+     addBattery, moveTo<JobStatus::repairing>,
+     [](const AppStore& s, const QString& job) { EXPECT_FALSE(s.isUnpaid(*s.job(job))) << "it isn't done yet"; }},
+    {"a day closed, and a payment of it deleted", payDepositYesterday, closeItsDay, deletePayment, isTakenBackOnce},
+    {"a payment of a closed day taken back, and deleted", payDepositYesterday,
+     [](AppStore& s, const QString& job) { closeItsDay(s, job), deletePayment(s, job); }, deletePayment, isTakenBackOnce},
     {"billed by both, by one with a battery",
      {},
      bill,
@@ -170,6 +195,13 @@ const Pair pairs[] = {
          EXPECT_EQ(s.job(job)->checks[0].status, CheckStatus::fail);
          EXPECT_EQ(s.job(job)->checks[0].detail, "Left corner");
      }},
+    {"a receipt printed anew, and the problem worded anew", [](AppStore& s, const QString& job) { s.noteReceiptPrinted(job); },
+     [](AppStore& s, const QString& job) { s.noteReceiptPrinted(job); },
+     [](AppStore& s, const QString& job) { s.editJob(job, [](Job& j) { j.problem = "Wet"; }); },
+     [](const AppStore& s, const QString& job) {
+         EXPECT_EQ(s.job(job)->problem, "Wet");
+         EXPECT_EQ(s.job(job)->asOf(*s.job(job)->receiptAt()).problem, "Broken") << "whoever printed it last knew no other word";
+     }},
     {"a customer deleted, and back with a device",
      {},
      deleteAnna,
@@ -217,6 +249,8 @@ void play(const Pair& pair, bool isOneOnMain, bool isOneFirst) {
     shop.disconnect(member);
     const auto work = [&](Pc& pc, Step step) {
         step(*pc.operator->(), shop.job);
+        ShopNetwork::now = ShopNetwork::now + std::chrono::seconds(1);
+        &pc == &shop.main ? void(shop.main.publish()) : void(pc.save());  // from now on its edit has its time
         ShopNetwork::now = ShopNetwork::now + std::chrono::hours(1);
     };
     Pc &here = isOneOnMain ? static_cast<Pc&>(shop.main) : member, &there = isOneOnMain ? static_cast<Pc&>(member) : shop.main;

@@ -566,6 +566,8 @@ TEST_F(StoreStock, WhoSoldADeviceToTheShopNoLongerOwnsIt) {
     store->editJob(repair, [](Job& job) { job.status = JobStatus::ready; });  // as earlier versions left it
     store->apply(store->data());
     EXPECT_EQ(job(repair).status, JobStatus::collected);
+    for (const JobStatus step : {JobStatus::repairing, JobStatus::ready}) store->setStatus(repair, step);
+    EXPECT_EQ(job(repair).status, JobStatus::collected) << "another PC went on with it before it heard of the sale";
     EXPECT_TRUE(store->devicesOf("sam").isEmpty());
 
     passTime(days(1));

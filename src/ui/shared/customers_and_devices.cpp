@@ -48,8 +48,7 @@ View customerRow(const Customer& customer, View trailing, Action onClick) {
 
 QString nobodyOf(const Job& job) {
     if (store().isForShop(job)) return tr("The shop has it for sale.");
-    const Device* device = job.customerId.isEmpty() ? store().device(job.deviceId) : nullptr;
-    return device && store().boughtIn(*device) ? tr("Used device") : tr("Unknown customer");  // sold since
+    return store().isShopsOwn(job) ? tr("Used device") : tr("Unknown customer");
 }
 
 bool isAnyForSale(const QList<const Device*>& devices) {
