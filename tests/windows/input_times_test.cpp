@@ -13,13 +13,16 @@ namespace {
 
 class Listener : public QObject {
 public:
-    std::vector<quint64> keys, clicks;
+    std::vector<quint64> keys, clicks, releases;
+    int doubleClicks = 0;
 
 private:
     bool eventFilter(QObject* watched, QEvent* event) override {
         if (!watched->isWindowType()) return false;
         if (event->type() == QEvent::KeyPress) keys.push_back(static_cast<QKeyEvent*>(event)->timestamp());
         if (event->type() == QEvent::MouseButtonPress) clicks.push_back(static_cast<QMouseEvent*>(event)->timestamp());
+        if (event->type() == QEvent::MouseButtonRelease) releases.push_back(static_cast<QMouseEvent*>(event)->timestamp());
+        if (event->type() == QEvent::MouseButtonDblClick) ++doubleClicks;
         return false;
     }
 };
@@ -44,6 +47,23 @@ TEST(InputTimes, ABusyProgramHearsWhenKeysAndClicksCame) {
     ASSERT_TRUE(QTest::qWaitFor([&] { return listener.keys.size() == 3 && listener.clicks.size() == 3; }));
     for (const auto& times : {listener.keys, listener.clicks})
         for (size_t i = 1; i < times.size(); ++i) EXPECT_NEAR(double(times[i] - times[i - 1]), 300, 100);
+}
+
+TEST(InputTimes, TwoClicksAreADoubleClick) {
+    QWidget window;
+    window.resize(200, 200);
+    window.show();
+    Listener listener;
+    ui::hearInput(&listener);
+    for (const UINT press : {WM_LBUTTONDOWN, WM_LBUTTONDBLCLK}) {
+        PostMessageW(HWND(window.winId()), press, MK_LBUTTON, MAKELPARAM(50, 50));
+        PostMessageW(HWND(window.winId()), WM_LBUTTONUP, 0, MAKELPARAM(50, 50));
+        QTest::qWait(50);
+    }
+    EXPECT_EQ(listener.doubleClicks, 1);
+    ASSERT_EQ(listener.clicks.size(), 2);
+    ASSERT_EQ(listener.releases.size(), 2);
+    EXPECT_NEAR(double(listener.releases[1]), double(listener.clicks[1]), 100) << "a finger that swipes seems to rest";
 }
 
 }  // namespace

@@ -92,6 +92,7 @@ private:
             }
             case QEvent::MouseButtonPress: {
                 const auto& press = *static_cast<QMouseEvent*>(event);
+                m_late = 0;  // no message need tell of a finger's press
                 match(press, press.button(), true);  // Qt numbers the left and the right one as the system does
                 break;
             }
@@ -101,20 +102,29 @@ private:
                 return false;
         }
         auto& input = *static_cast<QInputEvent*>(event);
-        input.setTimestamp(input.timestamp() + m_ahead);
+        input.setTimestamp(input.timestamp() - m_late);
         return false;
     }
 
+    /// By Qt's clock, on which it tells double clicks and dates what a finger does between press and release.
     void match(const QInputEvent& input, quint32 key, bool isDown) {
         const auto isIt = [&](const Told& one) { return one.key == key && one.isDown == isDown; };
         const auto told = std::ranges::find_if(m_told, isIt);
         if (told == m_told.end()) return;
-        m_ahead = told->at - input.timestamp();
+        constexpr quint32 pause = 1000;  // the clocks drift apart, but must not move against each other amid a scan
+        if (told->at - m_lastAt > pause) m_now = {input.timestamp(), quint32(GetTickCount())};
+        m_lastAt = told->at;
+        m_late = input.timestamp() - m_now.qt + qint32(m_now.system - told->at);
         m_told.erase(m_told.begin(), told + 1);
     }
 
     std::vector<Told> m_told;  // and not heard of from Qt yet
-    quint64 m_ahead = 0;       // the system's clock, of Qt's
+    struct {
+        quint64 qt;
+        quint32 system;
+    } m_now{};  // what both clocks said at one moment
+    quint32 m_lastAt = 0;
+    quint64 m_late = 0;  // ms; less than nothing by the rounding of the system's clock
 };
 
 }  // namespace
