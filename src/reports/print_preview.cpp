@@ -147,6 +147,11 @@ void PrintPreview::choosePrinter() {
 #ifdef Q_OS_WIN
     // There is nothing to choose from then, and Windows may show nothing at all.
     if (QPrinterInfo::availablePrinterNames().isEmpty()) return tellFailure();
+    // The first one may have been set up since this opened.
+    if (m_printer.outputFormat() != QPrinter::NativeFormat) {
+        m_printer.setOutputFormat(QPrinter::NativeFormat);
+        preparePrinter(m_printer, m_document.paper);
+    }
 #endif
     auto* choice = new QPrintDialog(&m_printer, this);
     choice->setAttribute(Qt::WA_DeleteOnClose);

@@ -152,7 +152,6 @@ QImage paperFrom(const QString& file) {
 
 TEST(Printing, EachPaperComesOutWhereThePrinterAsksForAFilesName) {
     const QTemporaryDir folder;
-    addPrinters();
     const auto store = await(AppStore::openIn(folder.path()));
     loadDemoData(*store);
     const Job& job = *store->jobs().begin();
@@ -171,7 +170,9 @@ TEST(Printing, EachPaperComesOutWhereThePrinterAsksForAFilesName) {
         QFile::remove(file);
         {
             const Hand names(shop, file);
-            EXPECT_TRUE(await(DocumentOutlet::current().print(document))) << name;
+            auto printed = DocumentOutlet::current().print(document);
+            if (&name == &papers[0].name) addPrinters();  // while the first preview is open
+            EXPECT_TRUE(await(std::move(printed))) << name;
         }
         const QImage paper = paperFrom(file);
         EXPECT_EQ(paper.size(), size) << name;
