@@ -147,9 +147,12 @@ public:
         if (!m_store.activity().isEmpty()) m_lastLine = m_store.activity().last().at;
         keepNamed(before);
         m_store.move(m_amounts.amounts());
-        for (const RecordEdit& record : std::as_const(m_records))
-            if (const Job* known = record.key.collection == "jobs" ? before.jobs.find(record.key.id) : nullptr)
-                m_store.keepCounted(*known);
+        for (const RecordEdit& record : std::as_const(m_records)) {
+            const Job* job = record.key.collection == "jobs" ? m_store.job(record.key.id) : nullptr;
+            if (!job) continue;
+            m_store.settleOldJob(*job);  // else each PC would do so when it starts
+            if (const Job* known = before.jobs.find(record.key.id)) m_store.keepCounted(*known);
+        }
         settleArrivals(m_store, before);
         logOverdrawn(overdrawn);
         noteReturned(before);

@@ -52,7 +52,7 @@ void AppStore::apply(ShopData data) {
     if (!data.savedAt) data.savedAt = m_data.savedAt;
     editRecords([&](ShopData& all) { all = std::move(data); });
     ++m_replaced;
-    settleOldJobs();
+    for (int i = 0; i < jobs().size(); ++i) settleOldJob(jobs().at(i));
 }
 
 void AppStore::editRecords(const std::function<void(ShopData&)>& edit) {
@@ -77,26 +77,23 @@ void AppStore::allOrNothing(const std::function<void()>& steps) {
 
 /// Earlier versions let invoices follow the shop's tax, and did not note the points that a payment earned. From now on
 /// neither changes with the settings. They also had the shop's own phones wait for a customer.
-void AppStore::settleOldJobs() {
-    for (int i = 0; i < jobs().size(); ++i) {
-        const Job& stored = jobs().at(i);
-        if (stored.status == JobStatus::ready && !stored.keepForBooks() && isShopsOwn(stored)) {
-            Job& done = m_data.jobs.editAt(i);
-            done.status = JobStatus::collected;
-            done.completedAt = done.readyAt.value_or(done.updatedAt);
-            continue;
-        }
-        const bool billed = !stored.invoiceNumber.isEmpty() && (!stored.taxRate || !stored.pricesIncludeTax);
-        const auto isOld = [](const Payment& payment) { return !payment.points; };
-        if (!billed && std::ranges::none_of(stored.payments, isOld)) continue;
+void AppStore::settleOldJob(const Job& stored) {
+    if (stored.status == JobStatus::ready && !stored.keepForBooks() && isShopsOwn(stored)) {
+        Job& done = *m_data.jobs.edit(stored.id);
+        done.status = JobStatus::collected;
+        done.completedAt = done.readyAt.value_or(done.updatedAt);
+        return;
+    }
+    const bool billed = !stored.invoiceNumber.isEmpty() && (!stored.taxRate || !stored.pricesIncludeTax);
+    const auto isOld = [](const Payment& payment) { return !payment.points; };
+    if (!billed && std::ranges::none_of(stored.payments, isOld)) return;
 
-        Job& job = m_data.jobs.editAt(i);
-        if (billed) freezeTax(job);
-        const CombinedInvoice* shared = combinedInvoiceOf(job);
-        for (Payment& payment : job.payments) {
-            const bool earned = !isVoucherMethod(payment.method) && (!shared || payment.at < shared->date);
-            if (!payment.points) payment.points = earned ? pointsFor(payment.amount) : 0;
-        }
+    Job& job = *m_data.jobs.edit(stored.id);
+    if (billed) freezeTax(job);
+    const CombinedInvoice* shared = combinedInvoiceOf(job);
+    for (Payment& payment : job.payments) {
+        const bool earned = !isVoucherMethod(payment.method) && (!shared || payment.at < shared->date);
+        if (!payment.points) payment.points = earned ? pointsFor(payment.amount) : 0;
     }
 }
 

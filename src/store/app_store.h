@@ -544,6 +544,7 @@ public:
     void apply(ShopData data);
     /// For the shop network, which changes records as other PCs did; it ends with changed(), too.
     void editRecords(const std::function<void(ShopData&)>& edit);
+    void settleOldJob(const Job& stored);  ///< which an earlier version wrote
     // The sample shop is added by loadDemoData (store/demo_data.h).
     void removeDemoData();  ///< leaves what the user added, even to a sample customer, and what became real
     void dropDemoData();    ///< the same for the shop network, which nobody asked to
@@ -633,7 +634,6 @@ private:
     void cancelVisits(const QString& customerId);
     void forgetName(const Customer& customer, const QString& name, const QSet<QString>& jobIds);
     void freezeTax(Job& job) const;  ///< its total no longer follows the shop's settings
-    void settleOldJobs();
     void removeJobs(const std::function<bool(const Job&)>& gone);  ///< with their stock and media
     void removeSamples();
     /// The last numbers of a series are free again when only records that went since had them.

@@ -1083,6 +1083,21 @@ TEST_F(StayInStep, WhoIsRenamedOnAPcOfAnEarlierVersionKeepsTheirNameOnPapers) {
     EXPECT_EQ(main->customer("anna")->asOf(issued).name, "Anna");
 }
 
+// It lets the shop's own phones wait for a customer. Each PC puts that right when it starts.
+TEST_F(StayInStep, WhatAPcOfAnEarlierVersionLeavesOpenEndsEverywhere) {
+    main->upsertDevice({.id = "phone", .customerId = "anna", .brand = "Acme"});
+    main->buyInDevice("phone", "Passport", "Cash", "anna", 0, 25);
+    const RecordKey key{"jobs", main->createJob({}, "phone", "Weak battery").id};
+    const QByteArray before = RecordTexts(main->data()).find(key), now = QByteArray(before).replace("intake", "ready");
+    main.sync->accept("old", "Laptop", {{.key = key, .json = now, .before = before, .at = DateTime::now()}}, false);
+    shop.settle();
+    member.save();
+    member.kill();
+    member.start();
+    expectAllAgree();
+    EXPECT_EQ(member->job(key.id)->status, JobStatus::collected);
+}
+
 /// What an earlier version of the program makes of a customer.
 void dropFormer(Pc& pc) {
     pc->editRecords([](ShopData& data) { data.customers.edit("anna")->former.clear(); });
