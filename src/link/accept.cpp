@@ -152,6 +152,7 @@ public:
             if (!job) continue;
             m_store.settleOldJob(*job);  // else each PC would do so when it starts
             if (const Job* known = before.jobs.find(record.key.id)) m_store.keepCounted(*known);
+            m_store.withdrawCredited(record.key.id);
         }
         settleArrivals(m_store, before);
         logOverdrawn(overdrawn);

@@ -398,6 +398,8 @@ public:
     CreditDraft draftCredit(const Creditable& of, const CreditRequest& request) const;
     // Both book that draft. They throw std::invalid_argument, and change nothing, when something stands in its way.
     CreditNote creditJob(QString jobId, const CreditRequest& request);
+    /// Two PCs credited parts of the job's invoice, which are all of it. Doesn't call changed().
+    void withdrawCredited(const QString& jobId);
     CreditNote creditSale(QString saleId, const CreditRequest& request);
     /// Pays as much of `amount` as the job owes and the customer's store credit holds.
     std::optional<Payment> payWithCredit(QString jobId, double amount);
@@ -633,7 +635,7 @@ private:
     std::function<bool(const Job&)> jobsAround(const QString& customerId) const;  ///< in their name, or on their devices
     void cancelVisits(const QString& customerId);
     void forgetName(const Customer& customer, const QString& name, const QSet<QString>& jobIds);
-    void freezeTax(Job& job) const;  ///< its total no longer follows the shop's settings
+    void freezeTax(Job& job) const;                                ///< its total no longer follows the shop's settings
     void removeJobs(const std::function<bool(const Job&)>& gone);  ///< with their stock and media
     void removeSamples();
     /// The last numbers of a series are free again when only records that went since had them.

@@ -257,6 +257,15 @@ CreditNote AppStore::creditJob(QString jobId, const CreditRequest& request) {
     return note;
 }
 
+void AppStore::withdrawCredited(const QString& jobId) {
+    const Job* job = this->job(jobId);
+    if (!job || job->invoiceNumber.isEmpty() || isOwed(job->creditable(settings()))) return;
+    const auto last = std::find_if(job->creditNotes.rbegin(), job->creditNotes.rend(),
+                                   [&](const CreditNote& note) { return note.originalNumber == job->invoiceNumber; });
+    if (last != job->creditNotes.rend())
+        changeRecord(m_data.jobs, jobId, [note = *last](Job& job) { withdrawInvoice(job, note); });
+}
+
 CreditNote AppStore::creditSale(QString saleId, const CreditRequest& request) {
     requireMain();
     const Sale* stored = m_data.sales.find(saleId);

@@ -76,7 +76,13 @@ struct Pair {
     Step before;  ///< nullptr: nothing
     Step one, other;
     void (*expect)(const AppStore&, const QString& job);
+    bool isAtOnce = false;  ///< with a connection, which some steps need
 };
+
+template <int line>
+void creditLine(AppStore& s, const QString& job) {
+    s.creditJob(job, {.quantities = {{line, 1}}, .restock = {line}, .reason = "Repair not done"});
+}
 
 /// What is billed at 100 stays so, and what the other side wanted is told.
 template <const char* wish>
@@ -141,6 +147,13 @@ const Pair pairs[] = {
     {"a day closed, and a payment of it deleted", payDepositYesterday, closeItsDay, deletePayment, isTakenBackOnce},
     {"a payment of a closed day taken back, and deleted", payDepositYesterday,
      [](AppStore& s, const QString& job) { closeItsDay(s, job), deletePayment(s, job); }, deletePayment, isTakenBackOnce},
+    {"each credits another line", [](AppStore& s, const QString& job) { addBattery(s, job), bill(s, job); }, creditLine<0>,
+     creditLine<1>,
+     [](const AppStore& s, const QString& job) {
+         EXPECT_FALSE(s.job(job)->linesFrozen()) << "what was credited in full can be done and billed after all";
+         EXPECT_TRUE(s.job(job)->lineItems.isEmpty());
+     },
+     true},
     {"billed by both, by one with a battery",
      {},
      bill,
@@ -246,7 +259,7 @@ void play(const Pair& pair, bool isOneOnMain, bool isOneFirst) {
     MemberPc& member = *shop.members[0];
     if (pair.before) pair.before(*shop.main.store, shop.job);
     shop.settle();
-    shop.disconnect(member);
+    if (!pair.isAtOnce) shop.disconnect(member);
     const auto work = [&](Pc& pc, Step step) {
         step(*pc.operator->(), shop.job);
         ShopNetwork::now = ShopNetwork::now + std::chrono::seconds(1);

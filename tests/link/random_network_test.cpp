@@ -4,6 +4,7 @@
 #include "link/named_records.h"
 #include "link/not_saved.h"
 #include "link/shop_network.h"
+#include "models/money.h"
 #include "store/data_folder.h"
 #include "support/chance.h"
 #include "util/files.h"
@@ -41,6 +42,7 @@ protected:
     void setUpShop();
     void work(Pc& pc);
     void workOnJob(Pc& pc);
+    void creditLines(Pc& pc, const Job& job);
     void note(Pc& pc);
     void keepPapers(Pc& pc);
     void checkIn(Pc& pc);
@@ -142,7 +144,18 @@ void RandomNetwork::workOnJob(Pc& pc) {
     if (!pc->job(id)) return;
     const Job job = *pc->job(id);
     const LineItem line = job.lineItems.isEmpty() ? LineItem() : job.lineItems[below(int(job.lineItems.size()))];
-    switch (below(17)) {
+    switch (below(20)) {
+        case 17:
+            creditLines(pc, job);
+            break;
+        case 18:
+            pc->noteReceiptPrinted(id);
+            break;
+        case 19:  // handed over for nothing; somebody may give it a price later
+            for (const LineItem& free : job.lineItems)
+                if (!free.description.startsWith("note")) pc->removeLine(id, free);
+            pc->setStatus(id, JobStatus::collected);
+            break;
         case 15:
             await(pc->addPhoto(id, "a photo", "jpg"));
             break;
@@ -190,7 +203,8 @@ void RandomNetwork::workOnJob(Pc& pc) {
             break;
         case 5:
             if (const double due = pc->payable(job.balance(pc->settings())); due > 0)
-                pc->addPayment(id, {.amount = maybe(50) ? due : round2(due / 2),
+                pc->addPayment(id, {.at = DateTime::now() - std::chrono::hours(maybe(40) ? 24 : 0),
+                                    .amount = maybe(50) ? due : round2(due / 2),
                                     .method = oneOf<QString>({"Cash", "Card", "Customer credit"})});
             break;
         case 6:
@@ -203,6 +217,18 @@ void RandomNetwork::workOnJob(Pc& pc) {
         default:
             pc->editJob(id, [&](Job& edited) { edited.repairTitle = "Repair " + QString::number(below(1000)); });
     }
+}
+
+/// Some or all of what an invoice billed, for each reason that means something else for the repair.
+void RandomNetwork::creditLines(Pc& pc, const Job& job) {
+    CreditRequest request{.reason = oneOf<QString>({"Goodwill", "Repair not done", "Part returned"}),
+                          .settlement = Settlement::credit};
+    for (int i = 0; i < job.lineItems.size(); ++i) {
+        if (!maybe(70)) continue;
+        request.quantities[i] = job.creditableQty(i);
+        if (request.reason != "Goodwill") request.restock << i;
+    }
+    pc->creditJob(job.id, request);
 }
 
 void RandomNetwork::checkIn(Pc& pc) {
@@ -227,7 +253,28 @@ void RandomNetwork::work(Pc& pc) {
     const QString customer = oneOf(pc->customers()).id;
     const PriceItem item = oneOf(pc->items());
     const LineItem line{.description = item.name, .qty = double(1 + below(3)), .unitPrice = 10, .itemId = item.id};
-    switch (below(29)) {
+    switch (below(33)) {
+        case 29:
+            pc->createSale({line}, "Customer credit", customer);
+            break;
+        case 30:
+            if (const Sale sale = oneOf(pc->sales()); sale.id != "none" && !sale.lines.first().itemId.isEmpty())
+                pc->creditSale(sale.id, {.quantities = {{0, sale.creditableQty(0)}},
+                                         .restock = {0},
+                                         .reason = "Part returned",
+                                         .settlement = Settlement::refund});
+            break;
+        case 31:
+            if (const UsedDevice used = oneOf(pc->usedDevices()); used.id != "none" && used.inStock()) {
+                const QString own = pc->createJob({}, used.deviceId, "Clean").id;
+                if (maybe(50)) pc->setStatus(own, JobStatus::ready);
+                if (maybe(30)) pc->sellUsedDevice(used.id, "Card", 50);
+            }
+            break;
+        case 32:
+            if (const Device device = oneOf(pc->devices()); pc->customer(device.customerId))
+                pc->checkIn(*pc->customer(device.customerId), device, {.problem = "Broken again"});
+            break;
         case 28:
             pc->applyStocktake({{item.id, item.stock - below(3)}});
             break;
@@ -307,7 +354,7 @@ void RandomNetwork::work(Pc& pc) {
                 maybe(50) ? (void)pc->startJobFromAppointment(visit.id) : pc->cancelAppointment(visit.id);
             break;
         case 19:
-            if (&pc == &m_shop.main) pc->closeDay(DateTime::now(), {}, {});
+            if (&pc == &m_shop.main) pc->closeDay(DateTime::now() - std::chrono::hours(maybe(70) ? 24 : 0), {}, {});
             break;
         case 20:
             if (const Customer* known = pc->customer(customer); known && known->name.startsWith("Cleo")) partFrom(pc, *known);
@@ -613,6 +660,19 @@ void RandomNetwork::checkMoney() {
             if (store.isCreditMethod(payment.method)) credit[job.customerId] -= payment.amount;
             if (store.isGiftCardMethod(payment.method)) cards[payment.note] -= payment.amount;
         }
+    for (const Sale& sale : store.sales())
+        if (store.isCreditMethod(sale.method)) credit[sale.customerId] -= sale.amountPaid(store.settings());
+    for (const Job& job : store.jobs()) {
+        EXPECT_TRUE(job.isUnbilled() || !job.pricedAt) << qPrintable(job.number);
+        const auto isOfInvoice = [&](const CreditNote& note) { return note.originalNumber == job.invoiceNumber; };
+        EXPECT_TRUE(job.invoiceNumber.isEmpty() || std::ranges::none_of(job.creditNotes, isOfInvoice) ||
+                    isOwed(job.creditable(store.settings())))
+            << qPrintable(job.invoiceNumber) << " was credited in full, and holds its job";
+        const auto isTakenBack = [&](const Payment& payment) { return job.returnOf(payment) != nullptr; };
+        const auto takesBack = [](const Payment& payment) { return payment.note.startsWith("Booked wrongly"); };
+        EXPECT_EQ(std::ranges::count_if(job.payments, isTakenBack), std::ranges::count_if(job.payments, takesBack))
+            << qPrintable(job.number);
+    }
     for (const Customer& customer : store.customers())
         EXPECT_NEAR(customer.credit, credit[customer.id], 0.005) << qPrintable(customer.name);
     for (const GiftCard& card : store.giftCards()) EXPECT_NEAR(card.balance, cards[card.code], 0.005);
