@@ -11,15 +11,18 @@ struct Country {
     const char* name;
     const char* code;
     int digits = 0;  ///< of its numbers, where they begin with no zero that is left out abroad
+    int most = 11;   ///< else: of its longest numbers, with that zero
 };
 constexpr Country countries[] = {
-    {"AL", "355"},    {"AT", "43"},     {"AU", "61"},     {"BA", "387"},    {"BE", "32"},    {"BG", "359"},    {"CA", "1", 10},
-    {"CH", "41"},     {"CY", "357", 8}, {"CZ", "420", 9}, {"DE", "49"},     {"DK", "45", 8}, {"EE", "372", 7}, {"ES", "34", 9},
-    {"FI", "358"},    {"FR", "33"},     {"GB", "44"},     {"GR", "30", 10}, {"HR", "385"},   {"HU", "36"},     {"IE", "353"},
-    {"IN", "91", 10}, {"IS", "354", 7}, {"IT", "39", 9},  {"JP", "81"},     {"LT", "370"},   {"LU", "352", 6}, {"LV", "371", 8},
-    {"ME", "382"},    {"MK", "389"},    {"MT", "356", 8}, {"MX", "52", 10}, {"NL", "31"},    {"NO", "47", 8},  {"NZ", "64"},
-    {"PL", "48", 9},  {"PT", "351", 9}, {"RO", "40"},     {"RS", "381"},    {"SE", "46"},    {"SG", "65", 8},  {"SI", "386"},
-    {"SK", "421"},    {"TR", "90", 10}, {"UA", "380"},    {"AE", "971"},    {"SA", "966"},   {"US", "1", 10},  {"ZA", "27"},
+    {"AL", "355"},       {"AT", "43"},        {"AU", "61", 0, 10},  {"BA", "387"},       {"BE", "32", 0, 10}, {"BG", "359"},
+    {"CA", "1", 10},     {"CH", "41", 0, 10}, {"CY", "357", 8},     {"CZ", "420", 9},    {"DE", "49"},        {"DK", "45", 8},
+    {"EE", "372", 7},    {"ES", "34", 9},     {"FI", "358"},        {"FR", "33", 0, 10}, {"GB", "44"},        {"GR", "30", 10},
+    {"HR", "385"},       {"HU", "36"},        {"IE", "353", 0, 10}, {"IN", "91", 10},    {"IS", "354", 7},    {"IT", "39", 9},
+    {"JP", "81"},        {"LT", "370"},       {"LU", "352", 6},     {"LV", "371", 8},    {"ME", "382"},       {"MK", "389"},
+    {"MT", "356", 8},    {"MX", "52", 10},    {"NL", "31", 0, 10},  {"NO", "47", 8},     {"NZ", "64"},        {"PL", "48", 9},
+    {"PT", "351", 9},    {"RO", "40", 0, 10}, {"RS", "381"},        {"SE", "46", 0, 10}, {"SG", "65", 8},     {"SI", "386"},
+    {"SK", "421"},       {"TR", "90", 10},    {"UA", "380"},        {"AE", "971"},       {"SA", "966"},       {"US", "1", 10},
+    {"ZA", "27", 0, 10},
 };
 
 const Country* countryOf(const QString& code) {
@@ -41,9 +44,21 @@ QString withoutRemark(const QString& typed) {
     return *std::ranges::max_element(parts, {}, [](const QString& part) { return digitsOf(part).size(); });
 }
 
+/// In "06 12345678 5 pm" the number is whole before the hour. "06 12 34 56 12 home" needs its 12.
+bool isWholeBeforeHour(const QString& before, const QString& after, const Country* country) {
+    static const QRegularExpression hour("\\A\\s*(?:1?\\d|2[0-4])(?:[:.]\\d\\d)?\\s*\\p{L}");
+    constexpr int shortest = 8;  // where they differ in length
+    if (!country || !hour.match(after).hasMatch()) return false;
+    const QString typed = digitsOf(withoutRemark(before)), digits = typed.startsWith("00") ? typed.mid(2) : typed;
+    const QLatin1String code(country->code);
+    const qsizetype whole = country->digits ? qMax(shortest, country->digits) : country->most;
+    if (digits.startsWith(code)) return digits.size() >= code.size() + whole - (country->digits ? 0 : 1);
+    return !beginsWithPlus(before) && digits == typed && digits.size() >= whole;
+}
+
 /// A slash also stands behind an area code, which is shorter than a whole number. A blank parts two numbers where each of
 /// them is written without one, or where both are as long: "20 30 40 50 86 11 22 33".
-QString firstOf(const QString& typed) {
+QString firstOf(const QString& typed, const Country* country) {
     constexpr qsizetype shortest = 7;
     const qsizetype all = digitsOf(typed).size();
     for (qsizetype at = 0; at < typed.size(); ++at) {
@@ -56,7 +71,7 @@ QString firstOf(const QString& typed) {
         if (!mark.isSpace()) return before;
         const auto isWhole = [](const QString& part) { return digitsOf(part).size() >= shortest; };
         const bool areWhole = isWhole(before.section(u' ', -1)) && isWhole(typed.mid(at + 1).section(u' ', 0, 0));
-        if (areWhole || 2 * digits.size() == all) return before;
+        if (areWhole || 2 * digits.size() == all || isWholeBeforeHour(before, typed.mid(at), country)) return before;
     }
     return typed;
 }
@@ -76,7 +91,7 @@ bool beginsWithCode(const QString& digits, const Country& country) {
 Number read(const QString& typed, const Country* country) {
     // "+44 (0)20 …": the zero is dialled only within the country.
     static const QRegularExpression trunkZero("\\(\\s*0\\s*\\)", QRegularExpression::UseUnicodePropertiesOption);
-    const QString first = withoutRemark(firstOf(typed)), within = digitsOf(first);
+    const QString first = withoutRemark(firstOf(typed, country)), within = digitsOf(first);
     const QString digits = first.contains(u'(') ? digitsOf(QString(first).remove(trunkZero)) : within;
     if (beginsWithPlus(first) || (country && beginsWithCode(digits, *country))) return {digits, true};
     if (digits.startsWith("00")) return {digits.mid(2), true};
@@ -126,7 +141,7 @@ QString phoneKey(const QString& typed, const QString& countryCode) {
 QStringList phoneKeys(const QString& typed, const QString& countryCode) {
     QStringList keys;
     for (QString rest = typed; !rest.isEmpty();) {
-        const QString first = firstOf(rest);
+        const QString first = firstOf(rest, countryOf(countryCode));
         if (const QString key = phoneKey(first, countryCode); !key.isEmpty()) keys << key;
         rest = rest.mid(first.size() + 1);
     }

@@ -36,6 +36,12 @@ TEST(PhoneNumbers, AreDialledAsOtherCountriesDo) {
         {"NL", "after 5 pm: 06 12345678", "31612345678"},
         {"NL", "06 12345678 (17-20 h)", "31612345678"},
         {"DE", "ab 17:30 0171 1234567", "491711234567"},
+        {"NL", "06 12345678 5 pm", "31612345678"},
+        {"NL", "+31 6 12345678 5 pm", "31612345678"},
+        {"NL", "06 12 34 56 12 home", "31612345612"},
+        {"DK", "20 30 40 50 17 uhr", "4520304050"},
+        {"DK", "45 20 30 40 12 Anna", "4520304012"},
+        {"DE", "0176 12 34 56 12 Anna", "4917612345612"},
         {"DE", "+45 (DK) 20304050", "4520304050"},
     };
     for (const auto& [country, typed, digits] : numbers) EXPECT_EQ(internationalDigits(typed, country), digits) << typed;
