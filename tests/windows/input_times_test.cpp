@@ -20,7 +20,10 @@ private:
     bool eventFilter(QObject* watched, QEvent* event) override {
         if (!watched->isWindowType()) return false;
         if (event->type() == QEvent::KeyPress) keys.push_back(static_cast<QKeyEvent*>(event)->timestamp());
-        if (event->type() == QEvent::MouseButtonPress) clicks.push_back(static_cast<QMouseEvent*>(event)->timestamp());
+        if (event->type() == QEvent::MouseButtonPress) {
+            clicks.push_back(static_cast<QMouseEvent*>(event)->timestamp());
+            QThread::msleep(2);  // the program's widgets take longer
+        }
         if (event->type() == QEvent::MouseButtonRelease) releases.push_back(static_cast<QMouseEvent*>(event)->timestamp());
         if (event->type() == QEvent::MouseButtonDblClick) ++doubleClicks;
         return false;
@@ -49,21 +52,23 @@ TEST(InputTimes, ABusyProgramHearsWhenKeysAndClicksCame) {
         for (size_t i = 1; i < times.size(); ++i) EXPECT_NEAR(double(times[i] - times[i - 1]), 300, 100);
 }
 
-TEST(InputTimes, TwoClicksAreADoubleClick) {
+TEST(InputTimes, TwoClicksAreADoubleClickHoweverBusyTheProgramIs) {
     QWidget window;
     window.resize(200, 200);
     window.show();
     Listener listener;
     ui::hearInput(&listener);
+    QTest::qWait(50);
     for (const UINT press : {WM_LBUTTONDOWN, WM_LBUTTONDBLCLK}) {
         PostMessageW(HWND(window.winId()), press, MK_LBUTTON, MAKELPARAM(50, 50));
         PostMessageW(HWND(window.winId()), WM_LBUTTONUP, 0, MAKELPARAM(50, 50));
-        QTest::qWait(50);
     }
+    QThread::msleep(700);
+    QTest::qWait(50);
     EXPECT_EQ(listener.doubleClicks, 1);
     ASSERT_EQ(listener.clicks.size(), 2);
     ASSERT_EQ(listener.releases.size(), 2);
-    EXPECT_NEAR(double(listener.releases[1]), double(listener.clicks[1]), 100) << "a finger that swipes seems to rest";
+    EXPECT_NEAR(double(listener.releases[1] - listener.clicks[1]), 700, 100) << "another clock dates what a finger does next";
 }
 
 }  // namespace

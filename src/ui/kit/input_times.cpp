@@ -40,9 +40,22 @@ public:
         qApp->installNativeEventFilter(this);
         // Who waits has told all that it will; the rest were shortcuts, or presses beside an open dialog.
         connect(QAbstractEventDispatcher::instance(), &QAbstractEventDispatcher::aboutToBlock, this, [this] { m_told.clear(); });
+        qApp->installEventFilter(&m_last);
     }
 
 private:
+    /// Hears after all listeners, and gives a press Qt's own time again: by that of the last one Qt tells a double click.
+    struct Last : QObject {
+        quint64 late = 0;  // ms; less than nothing by the rounding of the system's clock
+        bool eventFilter(QObject* watched, QEvent* event) override {
+            const bool isPress = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick;
+            if (!isPress || !watched->isWindowType() || !event->spontaneous()) return false;
+            auto& press = *static_cast<QInputEvent*>(event);
+            press.setTimestamp(press.timestamp() + late);
+            return false;
+        }
+    };
+
     /// A mouse button has a key's code, too.
     struct Told {
         quint32 key;
@@ -92,7 +105,7 @@ private:
             }
             case QEvent::MouseButtonPress: {
                 const auto& press = *static_cast<QMouseEvent*>(event);
-                m_late = 0;  // no message need tell of a finger's press
+                m_last.late = 0;                     // no message need tell of a finger's press
                 match(press, press.button(), true);  // Qt numbers the left and the right one as the system does
                 break;
             }
@@ -102,11 +115,11 @@ private:
                 return false;
         }
         auto& input = *static_cast<QInputEvent*>(event);
-        input.setTimestamp(input.timestamp() - m_late);
+        input.setTimestamp(input.timestamp() - m_last.late);
         return false;
     }
 
-    /// By Qt's clock, on which it tells double clicks and dates what a finger does between press and release.
+    /// By Qt's clock, on which a finger's moves are dated, too.
     void match(const QInputEvent& input, quint32 key, bool isDown) {
         const auto isIt = [&](const Told& one) { return one.key == key && one.isDown == isDown; };
         const auto told = std::ranges::find_if(m_told, isIt);
@@ -114,7 +127,7 @@ private:
         constexpr quint32 pause = 1000;  // the clocks drift apart, but must not move against each other amid a scan
         if (told->at - m_lastAt > pause) m_now = {input.timestamp(), quint32(GetTickCount())};
         m_lastAt = told->at;
-        m_late = input.timestamp() - m_now.qt + qint32(m_now.system - told->at);
+        m_last.late = input.timestamp() - m_now.qt + qint32(m_now.system - told->at);
         m_told.erase(m_told.begin(), told + 1);
     }
 
@@ -124,7 +137,7 @@ private:
         quint32 system;
     } m_now{};  // what both clocks said at one moment
     quint32 m_lastAt = 0;
-    quint64 m_late = 0;  // ms; less than nothing by the rounding of the system's clock
+    Last m_last;
 };
 
 }  // namespace
