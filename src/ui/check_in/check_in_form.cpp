@@ -89,7 +89,7 @@ bool CheckInForm::describesDevice() const { return newDevice || store().devicesO
 
 bool CheckInForm::namesCustomer() const { return customer() || (newCustomer && anyFilled({&custName, &custPhone, &custEmail})); }
 
-bool CheckInForm::describesRepair() const {
+bool CheckInForm::saysMore() const {
     const bool isSentElsewhere = !returnAddress.isBlank() && returnAddress.text() != m_proposedAddress;
     return saidProblem() != m_reason || !accessories.isEmpty() || !condition.isEmpty() || isSentElsewhere ||
            anyFilled({&brand, &model, &serial, &asset, &osVersion, &accessoriesMore, &conditionMore, &inboundTracking});
@@ -97,11 +97,13 @@ bool CheckInForm::describesRepair() const {
 
 bool CheckInForm::hasSecretsOrPhotos() const { return !unlockCode.isBlank() || !pattern.isEmpty() || !photos.isEmpty(); }
 
-bool CheckInForm::hasDetails() const { return device() || describesRepair() || hasSecretsOrPhotos(); }
+bool CheckInForm::describesRepair() const { return saysMore() || hasSecretsOrPhotos(); }
+
+bool CheckInForm::hasDetails() const { return device() || describesRepair(); }
 
 bool CheckInForm::isWorthWriting() const {
     const bool isChosen = isGeneral && (customer() || device());
-    return isChosen || anyFilled({&custName, &custPhone, &custEmail}) || describesRepair();
+    return isChosen || anyFilled({&custName, &custPhone, &custEmail}) || saysMore();
 }
 
 bool CheckInForm::isDirty() const { return isWorthWriting() || hasSecretsOrPhotos() || isPicking; }

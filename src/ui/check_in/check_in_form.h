@@ -71,6 +71,7 @@ public:
     bool hasSecretsOrPhotos() const;   ///< which are never written there
     bool isIncomplete() const { return lacksSecrets && !hasSecretsOrPhotos(); }
     bool hasDetails() const;                     ///< beside who the customer is
+    bool describesRepair() const;                ///< beside which device was chosen
     bool mayConcern(const Device& known) const;  ///< nothing said of the device speaks against this one
     QString title() const;                       ///< by which somebody knows it again
     QString saidProblem() const;                 ///< without the comma behind a chip's words
@@ -103,7 +104,7 @@ signals:
 
 private:
     std::vector<TextValue*> texts();
-    bool describesRepair() const;
+    bool saysMore() const;  // the same, of what the settings hold
     void proposeAddress();
     bool leaveTo(const QString& customerId, const std::function<void(CheckInForm&)>& begin);
 

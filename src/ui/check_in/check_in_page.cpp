@@ -230,10 +230,12 @@ void CheckInPage::takeCode(const QString& code) {
         form.goOn();  // the field with the cursor may have gone
     };
     CheckInForm& form = *m_checkIn;
-    if (form.customer() && form.customerId == device->customerId) return take(form);
+    const bool isTheirs = form.customer() && form.customerId == device->customerId;
+    // A device that was only chosen may have been the wrong one; what was said of it isn't meant for their next one.
+    const bool isAnothers = !form.mayConcern(*device) && (isTheirs ? form.device() && form.describesRepair() : form.hasDetails());
+    if (isTheirs && !isAnothers) return take(form);
 
     const QString found = joined({device->title(), store().customer(device->customerId)->name});
-    const bool isAnothers = form.hasDetails() && !form.mayConcern(*device);
     if (isAnothers || !form.namesCustomer()) {
         take(isAnothers ? beginAnother() : form);
         return snack(this, found);

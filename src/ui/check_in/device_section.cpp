@@ -117,6 +117,20 @@ View moreDetails(CheckInForm& form) {
                 .subtitle = label(form.deviceKind.os()) + (asset.isEmpty() ? QString() : " · " + asset)};
 }
 
+/// Whoever typed a model to its end and takes it with Enter goes on: what follows would end up behind its name.
+Suggest models(CheckInForm& form) {
+    return [&form, find = form.deviceKind.models()](const QString& typed) {
+        std::vector<Suggestion> offers = find(typed);
+        for (Suggestion& offer : offers)
+            if (const QStringList names{offer.title, offer.shortTitle}; names.contains(typed.simplified(), Qt::CaseInsensitive))
+                offer.onChosen = [&form, take = offer.onChosen] {
+                    take(nullptr);
+                    form.goOn();
+                };
+        return offers;
+    };
+}
+
 View newDevice(CheckInForm& form) {
     const auto takeModel = [&form] {
         form.deviceKind.takeOnlyModel();
@@ -127,7 +141,7 @@ View newDevice(CheckInForm& form) {
                                  .label = tr("Model"),
                                  .hint = tr("Start typing, e.g. iPhone 15"),
                                  .onSubmit = takeModel,
-                                 .suggest = form.deviceKind.models()},
+                                 .suggest = models(form)},
                            Field{.value = &form.brand, .label = tr("Brand"), .onSubmit = goingOn(form)}),
                       typeTiles(form),
                       Field{.value = &form.serial,

@@ -34,7 +34,11 @@ View technicianChoice(CheckInForm& form) {
 
 View problemSection(CheckInForm& form) {
     const auto chip = [&](const char* english) {
-        return Chip{tr(english), false, [&form, text = tr(english)] { form.addProblem(text); }};
+        const auto add = [&form, text = tr(english)] {
+            form.addProblem(text);
+            form.problem.focus();  // more words follow
+        };
+        return Chip{tr(english), false, add};
     };
     return section({3, tr("What is wrong?")},
                    {

@@ -226,6 +226,24 @@ TEST_F(CheckInTest, aModelTypedToItsEndHasItsOwnKind) {
     EXPECT_EQ(store->device(job->deviceId)->os, DeviceOs::android);
 }
 
+TEST_F(CheckInTest, enterGoesOnFromAnyModel) {
+    DeviceCatalog::load();
+    addCustomer("Bo");
+    constexpr std::pair<const char*, const char*> models[] = {
+        {"pixel 6", "Pixel 6"}, {"galaxy a54", "Galaxy A54 5G"}, {"Unheard-of 3", "Unheard-of 3"}};
+    for (const auto& [typed, taken] : models) {
+        open();
+        type("Name, phone or email", "bo");
+        drive::press(counter, Qt::Key_Return);
+        keys(typed);
+        drive::press(counter, Qt::Key_Return);
+        EXPECT_EQ(textOf("Model"), taken);
+        EXPECT_EQ(focused(), "In the customer's words") << typed;
+        Navigator::of(&counter).closeAll();
+        drive::settle();
+    }
+}
+
 TEST_F(CheckInTest, enterGoesOnFromTheCustomerToTheirDevice) {
     addDevice(addCustomer("Bo"), "Walkman");
     open();
@@ -359,6 +377,30 @@ TEST_F(CheckInTest, aScannedDeviceNamesItsOwner) {
     EXPECT_EQ(textOf("Serial number / IMEI (optional)"), "356938035643809");
     click("Use this");
     EXPECT_TRUE(shows("Anna Berg"));
+}
+
+TEST_F(CheckInTest, aCustomersSecondPhoneGetsNothingOfTheFirst) {
+    const Customer anna = addCustomer("Anna Berg");
+    store->upsertDevice({.customerId = anna.id, .model = "Galaxy", .serial = "356938035643809"});
+    store->upsertDevice({.customerId = anna.id, .model = "Pixel", .serial = "490154203237518"});
+    open();
+    drive::scan(counter, "490154203237518");
+    drive::scan(counter, "356938035643809");
+    EXPECT_TRUE(drive::isOn(counter, "Galaxy") && !shows("Continue")) << "the Pixel was only chosen";
+    click("Does not turn on");
+    keys("No picture");
+    click("Passcode");
+    type("Passcode, PIN or password", "1111");
+    drive::scan(counter, "490154203237518");
+    EXPECT_TRUE(drive::isOn(counter, "Pixel"));
+    click("Save without signature");
+    ASSERT_TRUE(finished());
+    EXPECT_EQ(finished()->problem + finished()->unlockCode, "");
+    open();
+    EXPECT_TRUE(continueCheckIn(counter, "Anna Berg · Galaxy"));
+    click("Save without signature");
+    ASSERT_TRUE(finished());
+    EXPECT_EQ(finished()->problem + " " + finished()->unlockCode, "Does not turn on, No picture 1111");
 }
 
 TEST_F(CheckInTest, aPhoneThatTheShopSoldNamesNobody) {
