@@ -82,10 +82,13 @@ const char* englishVariant(MessageKind kind, const Job& job) {
         "{job}.\n{business}");
 }
 
-/// German says "Sie" to customers, and so it greets them by their whole name.
-QString inOwnForm(const char* english) {
+/// German says "Sie" to customers, and so it greets them by their whole name: at a business by that of the contact person.
+QString inOwnForm(const char* english, const Customer* customer = nullptr) {
     QString text = tr(english);
-    return L10n::active() == "de" ? text.replace("{first_name}", "{customer}") : text;
+    if (L10n::active() != "de") return text;
+    const bool isBusiness = customer && customer->kind != CustomerKind::private_;
+    const QString contact = isBusiness ? customer->contactPerson.simplified() : QString();
+    return text.replace("{first_name}", contact.isEmpty() ? "{customer}" : contact);
 }
 
 QString subjectOf(MessageKind kind, const Job& job) {
@@ -324,13 +327,16 @@ bool isRepaired(const Job& job) {
 }
 
 QString readyMadeMessage(MessageKind kind, const Job& job, const AppStore& store) {
-    return inDocumentLanguage(store.settings(), store.customer(job.customerId), [&] {
+    const Customer* customer = store.customer(job.customerId);
+    return inDocumentLanguage(store.settings(), customer, [&] {
         const char* variant = englishVariant(kind, job);
-        const bool isOwn = !store.settings().messageTemplates.value(nameOf(kind)).trimmed().isEmpty();
+        const QString own = store.settings().messageTemplates.value(nameOf(kind));
+        const bool isOwn = !own.trimmed().isEmpty();
         // The shop's own words speak of what was repaired and waits at the counter.
         const bool isOtherwise = kind != MessageKind::reminder && (job.byPost || !isRepaired(job));
-        return fillMessage(variant && (!isOwn || isOtherwise) ? inOwnForm(variant) : messageTemplate(kind, store.settings()), job,
-                           store);
+        if (isOwn && !(variant && isOtherwise)) return fillMessage(own, job, store);
+        const char* english = variant ? variant : englishTemplate(kind, !store.settings().smsReady());
+        return fillMessage(inOwnForm(english, customer), job, store);
     });
 }
 
@@ -352,7 +358,8 @@ Reminder appointmentReminder(const Appointment& appointment, const AppStore& sto
             {"device", device.isEmpty() ? QString() : tr(" for your {device}", {{"device", device}})},
             {"business", store.settings().businessName}};
         const QString text = inOwnForm(
-            TL_TEXT("Hi {first_name}, a reminder of your appointment on {date} at {time}{device}. See you then!\n{business}"));
+            TL_TEXT("Hi {first_name}, a reminder of your appointment on {date} at {time}{device}. See you then!\n{business}"),
+            customer);
         return Reminder{joined({tr("Appointment reminder"), store.settings().businessName}),
                         withValues(text, [&](const QString& key) { return std::optional(values.value(key)); }).trimmed()};
     });

@@ -202,7 +202,8 @@ TEST_F(MessageTemplates, AnInvoiceIsOverdueOnlyAfterItsDay) {
     job.invoiceNumber = "INV-1";
     job.lineItems = {{.description = "Screen", .qty = 1, .unitPrice = 260}};
     job.payments = {{.amount = 100, .method = "Card"}};
-    EXPECT_TRUE(readyMadeMessage(MessageKind::reminder, job, *store).contains(fmtMoney(160) + " of invoice INV-1 is still to pay"));
+    EXPECT_TRUE(
+        readyMadeMessage(MessageKind::reminder, job, *store).contains(fmtMoney(160) + " of invoice INV-1 is still to pay"));
     for (const int daysAgo : {0, 30}) {
         job.invoiceDate = DateTime::now() - days(daysAgo);
         EXPECT_EQ(readyMadeMessage(MessageKind::reminder, job, *store).contains(" was due on "), daysAgo > 0);
@@ -249,7 +250,14 @@ TEST_F(MessageTemplates, AskForTheWholeInvoiceThatTheyName) {
 TEST_F(MessageTemplates, GreetAsTheyGoOn) {
     L10n::ensure("de");
     const L10n::Scope german("de");
+    store->updateSettings([](AppSettings& settings) { settings.documentLanguage = "de"; });
+    const auto greeting = [&] { return readyMadeMessage(MessageKind::received, job, *store).section(',', 0, 0); };
+    EXPECT_EQ(greeting(), "Guten Tag Anna Berg");
     EXPECT_TRUE(filled(defaultTemplate(MessageKind::received)).starts_with("Guten Tag Berg Repairs Ltd, wir haben Ihr Gerät"));
+    Customer customer = *store->customer("c");
+    customer.contactPerson.clear();
+    store->upsertCustomer(customer);
+    EXPECT_EQ(greeting(), "Guten Tag Berg Repairs Ltd");
 }
 
 TEST_F(MessageTemplates, RemindOfAnAppointment) {
