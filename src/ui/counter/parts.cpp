@@ -35,8 +35,9 @@ public:
 
 protected:
     View build() override {
-        const bool isReady = typedAmount(m_price) > 0 && !m_method.isEmpty();
+        const bool isPriced = typedAmount(m_price) > 0;
         const Action sell = [this] { sellFor(typedAmount(m_price)); };
+        const auto missing = [] { return Text{tr("Choose how the customer paid."), type::small, color::error}; };
         const auto total = [this] {
             return Text{labelled(tr("Total"), fmtMoney(m_sale.total(typedAmount(m_price)))), type::section};
         };
@@ -44,14 +45,18 @@ protected:
             m_sale.title,
             Column{
                 {Field{.value = &m_price, .label = m_sale.label, .input = Input::Number, .help = m_sale.help, .autofocus = true},
-                 when(m_sale.total && isReady, total), methodPicker(this, m_method, moneyMethods())},
+                 when(m_sale.total && isPriced, total), methodPicker(this, m_method, moneyMethods()),
+                 when(m_asksMethod && m_method.isEmpty(), missing)},
                 12},
-            {TextButton{tr("Cancel"), [this] { close(); }}, Button{m_sale.button, isReady ? sell : Action()}},
+            {TextButton{tr("Cancel"), [this] { close(); }}, Button{m_sale.button, isPriced ? sell : Action()}},
             440};
     }
 
 private:
     Flow sellFor(double price) {
+        m_asksMethod = true;
+        rebuild();
+        if (m_method.isEmpty()) co_return;
         if (m_sale.ask && !co_await confirm(this, m_sale.ask(price))) co_return;
         finish(m_sale.sell(m_method, price));
     }
@@ -59,6 +64,7 @@ private:
     const SingleSale m_sale;
     TextValue m_price{m_sale.price};
     QString m_method = onlyMethod(moneyMethods());
+    bool m_asksMethod = false;  // somebody tried to sell without one
 };
 
 }  // namespace

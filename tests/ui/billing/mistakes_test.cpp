@@ -336,7 +336,8 @@ public:
     void theGiftCardThatWasPaidInCash() {
         start(sellGiftCard(&desk));
         type("Value (DKK)", "100");
-        EXPECT_FALSE(drive::isFree(desk, "Sell and print")) << "nobody said how it was paid";
+        click("Sell and print");
+        EXPECT_TRUE(drive::shows(desk, "Choose how the customer paid."));
         drive::choose(desk, "Paid by", "Cash");
         drive::pictures(desk, "mistake_gift_card");
         for (int i = 0; i < 2; ++i) click("Sell and print");  // it can't be undone, and asks
