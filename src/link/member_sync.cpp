@@ -221,7 +221,9 @@ public:
         RecordVersion before{open->confirmed};
         if (open->sent && !answer.has(*open->sent)) {
             RecordVersion& expected = open->sent->expected;
-            const QByteArray merged = merge(key, before.json, expected, answer);
+            // An edit brings back what was deleted there, even if somebody there had made the same one before.
+            const bool comesBack = answer.json.isNull() && !expected.json.isNull() && open->sent->json != open->sent->before;
+            const QByteArray merged = comesBack ? expected.json : merge(key, before.json, expected, answer);
             moveOwn(open, expected, {merged, answer.at, {}, answer.by});
             expected = {merged, expected.at, merged.isNull() ? expected.last : QByteArray(), expected.by};
         } else {

@@ -817,6 +817,27 @@ TEST_F(StayInStep, AJobThatBothDeletedAndBothEditedTakesItsPartsOnce) {
     EXPECT_EQ(main->item("cable")->stock, 9);
 }
 
+TEST_F(StayInStep, AJobThatBothChangedAlikeBeforeOneDeletedItTakesItsPartsOnce) {
+    const QString job = main->createJob("anna", {}, "Broken").id;
+    main->addItemToJob(job, "cable");
+    const auto write = [&](Pc& pc, const QString& findings) { pc->editJob(job, [&](Job& j) { j.findings = findings; }); };
+    shop.settle();
+    write(member, "Wet");
+    member.push();
+    write(member, "Wet and cold");
+    write(main, "Wet");
+    main.publish();
+    main->deleteJob(job);
+    main.publish();
+    member.hear();
+    member.hear();
+    shop.settle();
+    expectAllAgree();
+    ASSERT_TRUE(main->job(job));
+    EXPECT_EQ(main->job(job)->findings, "Wet and cold");
+    EXPECT_EQ(main->item("cable")->stock, 9);
+}
+
 TEST_F(StayInStep, TwoPcsOfOneDiskImageLoseNoSale) {
     member.save();
     member.keepCopy();
