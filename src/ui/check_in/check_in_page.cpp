@@ -232,7 +232,7 @@ void CheckInPage::takeCode(const QString& code) {
     CheckInForm& form = *m_checkIn;
     const bool isTheirs = form.customer() && form.customerId == device->customerId;
     // A device that was only chosen may have been the wrong one; what was said of it isn't meant for their next one.
-    const bool isAnothers = !form.mayConcern(*device) && (isTheirs ? form.device() && form.describesRepair() : form.hasDetails());
+    const bool isAnothers = !form.mayConcern(*device) && (isTheirs ? form.describesRepair() : form.hasDetails());
     if (isTheirs && !isAnothers) return take(form);
 
     const QString found = joined({device->title(), store().customer(device->customerId)->name});

@@ -401,6 +401,13 @@ TEST_F(CheckInTest, aCustomersSecondPhoneGetsNothingOfTheFirst) {
     click("Save without signature");
     ASSERT_TRUE(finished());
     EXPECT_EQ(finished()->problem + " " + finished()->unlockCode, "Does not turn on, No picture 1111");
+
+    open({}, anna.id);
+    click("Another device");
+    keys("iPhone 13");
+    drive::scan(counter, "490154203237518");
+    EXPECT_TRUE(drive::isOn(counter, "Pixel"));
+    EXPECT_TRUE(continueCheckIn(counter, "Anna Berg · iPhone 13"));
 }
 
 TEST_F(CheckInTest, aPhoneThatTheShopSoldNamesNobody) {
