@@ -88,6 +88,7 @@ Flow AppointmentDialog::chooseTime() {
     const auto time = co_await pickTime(this, {.initial = timeOf(m_visit.at), .earliest = earliest, .latest = {20, 0}});
     if (!time) co_return;
     m_visit.at = momentOf(dayOf(m_visit.at), *time);
+    m_reason[&Appointment::reason].focus();  // where an Enter saves; beside the time it would ask for that again
     rebuild();
 }
 

@@ -30,6 +30,7 @@ private:
             co_await pickTime(this, {.title = tr("Time"), .initial = m_time, .earliest = timeOf(DateTime::now())});
         if (!picked) co_return;
         m_time = *picked;
+        m_text.focus();  // where an Enter saves; beside the time it would ask for that again
         rebuild();
     }
     void save() {
