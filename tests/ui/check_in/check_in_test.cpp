@@ -568,7 +568,7 @@ TEST_F(CheckInTest, theProgramIsKilledWhileOneTypes) {
         QFile file(store->dataPath());
         return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
     };
-    ASSERT_TRUE(drive::waitUntil([&] { return onDisk().contains("Galaxy"); }, 5000));
+    ASSERT_TRUE(drive::waitUntil([&] { return onDisk().contains("lacksSecrets"); }, 5000)) << "the last of it";
     EXPECT_FALSE(onDisk().contains("secret"));
 
     inNextRun(*store, [](Counter& reopened) {
