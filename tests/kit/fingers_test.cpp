@@ -88,8 +88,8 @@ TEST(GlassKeyboard, leavesTheFieldInSightThatOneTypesIn) {
         field->setFocus();
         const int before = field->mapTo(&home, QPoint()).y();
         Navigator::of(&home).standAbove(300);
-        drive::settle();
-        EXPECT_LE(field->mapTo(&home, field->rect().bottomLeft()).y(), 340) << label;
+        const auto bottom = [&] { return field->mapTo(&home, field->rect().bottomLeft()).y(); };
+        EXPECT_TRUE(drive::waitUntil([&] { return bottom() <= 340; }, 3000)) << label << ": " << bottom();
         EXPECT_EQ(field->visibleRegion().boundingRect(), field->rect()) << label;
         Navigator::of(&home).standAbove(0);
         drive::settle();

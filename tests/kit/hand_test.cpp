@@ -436,6 +436,7 @@ TEST(HastyHand, answersNothingThatCameMeanwhile) {
 
 /// A press that the system heard at this moment, in ms, wherever `place` is now.
 void clickAt(quint64 time, QWidget& screen, QPoint place, bool isSecondHalf = false) {
+    time += 1'000'000'000;  // far from the times that the other clicks of a long run tell
     drive::passUntil(time);
     for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonDblClick, QEvent::MouseButtonRelease}) {
         if (type == QEvent::MouseButtonDblClick && !isSecondHalf) continue;
@@ -456,7 +457,7 @@ QPoint middleOf(QWidget& screen, const char* name) {
 void clickFast(QWidget& screen, const char* name, int times, bool isBusy = false) {
     static quint64 time = 1'000'000;
     const QPoint place = middleOf(screen, name);
-    time += 10'000;
+    time = drive::later(time);
     for (int i = 0; i < times; ++i) {
         clickAt(time += 150, screen, place, i % 2);
         if (!isBusy) drive::settle();

@@ -83,6 +83,12 @@ inline void passUntil(quint64 time) {
     since.start();
 }
 
+/// A moment some time after `time`, however long the tests between took: none of its presses seems to be heard late.
+inline quint64 later(quint64 time) {
+    ui::InputClock::skipped += std::chrono::seconds(10);
+    return time + 3'600'000;
+}
+
 /// Fingers on the glass, told as the system tells them.
 class Finger {
 public:
@@ -192,7 +198,7 @@ inline void pressAt(quint64 time, QWidget& in, int key, const QString& text, boo
 inline void scan(QWidget& in, const QString& code) {
     static quint64 time = 1'000'000'000'000;
     const QPointer<QWidget> window = in.window();
-    time += 10'000;
+    time = later(time);
     for (const QChar sign : code + '\r')
         if (window) pressAt(time += 5, *window, sign == '\r' ? int(Qt::Key_Return) : sign.toUpper().unicode(), sign);
     settle();

@@ -45,7 +45,7 @@ inline void typeAs(const Typing& typing, QWidget& in, const QString& text, const
         quint32 place;
     };
     std::multimap<quint64, Told> events;  // a finger may come down before the last one has left
-    time += 10'000;
+    time = later(time);
     for (qsizetype i = 0; i < text.size(); ++i) {
         const qsizetype plain = usKeyboard.plain.indexOf(text[i]), shifted = usKeyboard.shifted.indexOf(text[i]);
         const bool isShifted = plain < 0 && shifted >= 0;
