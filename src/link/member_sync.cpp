@@ -147,6 +147,9 @@ void MemberSync::findEdits() {
         m_lastEdit = std::max(now, m_lastEdit + std::chrono::microseconds(1));
         const auto known = m_open.find(edit.key);
         Open& open = known != m_open.end() ? *known : *m_open.insert(edit.key, {.confirmed = edit.before});
+        // A held save may bring the whole shop to a PC that comes back with its edits alone. These amounts follow the documents
+        // then, as nobody knows which of those they had begun with.
+        if (m_comesBack && edit.before.isNull() && !open.own.json.isNull() && holdsAmounts(edit.key.collection)) open = {};
         if (edit.key == settingsKey && known != m_open.end() && open.own.by != m_store.actor() && m_store.lockEnabled())
             open.earlier << open.own;
         open.own = {edit.now, m_lastEdit, edit.now.isNull() ? edit.before : QByteArray(), m_store.actor()};

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "link/not_saved.h"
 #include "link/numbering.h"
 #include "link/shop_network.h"
 #include "util/files.h"
@@ -836,6 +837,26 @@ TEST_F(StayInStep, AJobThatBothChangedAlikeBeforeOneDeletedItTakesItsPartsOnce) 
     ASSERT_TRUE(main->job(job));
     EXPECT_EQ(main->job(job)->findings, "Wet and cold");
     EXPECT_EQ(main->item("cable")->stock, 9);
+}
+
+TEST_F(StayInStep, AHeldSaveOfAPcThatComesBackMovesTheStockOnce) {
+    sell(main, 1);
+    shop.settle();
+    shop.disconnect(member);
+    sell(member, 2);
+    shop.replace(shop.members[0], true);
+    MemberPc& back = *shop.members[0];
+    const ShopData before = back->data();
+    shop.connect(back);
+    back.hear();
+    const ShopData held = back->data();  // all of the shop
+    back.kill();
+    back.start();
+    NotSaved(before, held, back->data()).bringInto(*back.store);
+    shop.settle();
+    expectAllAgree();
+    EXPECT_EQ(main->sales().size(), 2);
+    EXPECT_EQ(main->item("cable")->stock, 7);
 }
 
 TEST_F(StayInStep, TwoPcsOfOneDiskImageLoseNoSale) {
