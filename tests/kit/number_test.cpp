@@ -91,6 +91,12 @@ TEST_F(Number, isCorrectedAfterASecondClick) {
     click("Price", 60);
     type("3");
     EXPECT_EQ(form.price.text(), "3");
+    drive::findField(form, "Price")->clearFocus();
+    drive::findField(form, "Price")->setFocus();
+    type("150");
+    click("Price", 60);
+    type("200");
+    EXPECT_EQ(form.price.text(), "200") << "not 150200";
 }
 
 TEST_F(Number, thatCannotBeReadIsNotSaved) {
