@@ -101,7 +101,7 @@ TEST_F(UsbPageTest, aPhoneThatIsHereAlreadyKeepsItsJobAndItsName) {
     page.show(false);  // another section
     drive::settle();
     page.show(true);
-    ASSERT_TRUE(waitFor("Read device"));
+    ASSERT_TRUE(waitFor("Read device") && waitFor("Pair and read"));  // the other phone is found later, and moves the page
     EXPECT_TRUE(drive::shows(page, "1 problem found")) << "what was confirmed by hand";
 
     drive::click(page, "Create a job from this report");
