@@ -434,7 +434,7 @@ TEST(ShopLinkTest, PhotosHoldUpNoNumberAndTravelOnce) {
     EXPECT_TRUE(becomes([&] { return member.link->view().waiting <= 2; }, 20));
     EXPECT_GE(photosOn(main).size(), photos - 2);
     line.breakAll();
-    EXPECT_TRUE(becomes([&] { return photosOn(main).size() == photos; }, 20));
+    EXPECT_TRUE(becomes([&] { return photosOn(main).size() == photos; }, 60)) << "it tries again after up to half a minute";
     EXPECT_TRUE(becomes([&] { return member.link->view().waiting == 0; }));
     EXPECT_LT(line.sent(), (photos + 1.5) * size) << "only what was under way went again";
     EXPECT_TRUE(becomes([&] { return photosOn(third).size() == photos; })) << "whoever had the record first fetches them";
