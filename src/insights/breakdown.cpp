@@ -63,7 +63,7 @@ QList<RankedRow> breakdown(const AppStore& store, DateTime from, DateTime to, Br
     } else {
         JobLabels labelOf(store, by);
         for (const Job* job : store.jobsIn(from, to))
-            if (isIn(soldAt(*job)))
+            if (isIn(job->soldAt()))
                 rows.add(labelOf(*job), 1, job->totals(store.settings()).rounded(store.settings().currencyDecimals).net);
     }
     return rows.sorted(sortBy);

@@ -122,16 +122,6 @@ TaxLine totalOf(const QList<TaxLine>& lines) {
     return total;
 }
 
-std::optional<DateTime> soldAt(const Job& job) {
-    const bool isBilled = !job.invoiceNumber.isEmpty() || job.creditedInvoices.isEmpty();
-    if (job.status == JobStatus::cancelled || job.lineItems.isEmpty() || !isBilled) return {};
-    if (job.invoiceDate) return job.invoiceDate;
-    if (job.status != JobStatus::collected) return {};
-    if (!job.awaitsBill()) return job.completedAt;
-    // What it costs since counts once it is paid, not in a month that was declared.
-    return job.payments.isEmpty() ? std::nullopt : std::optional(std::max(*job.pricedAt, job.payments.last().at));
-}
-
 const QString& repairNameOf(const Job& job) {
     static const QString nameless;
     const bool hasTitle = std::ranges::any_of(job.repairTitle, [](QChar c) { return !c.isSpace(); });

@@ -142,8 +142,6 @@ auto byAmount(const Amounts& amounts) {
     return sorted;
 }
 
-/// When a job's lines were sold; none while they are not.
-std::optional<DateTime> soldAt(const Job& job);
 /// What was repaired: the job's title, else what its first line says, as it was typed.
 const QString& repairNameOf(const Job& job);
 

@@ -81,7 +81,7 @@ void AppStore::settleOldJob(const Job& stored) {
     if (stored.status == JobStatus::ready && !stored.keepForBooks() && isShopsOwn(stored)) {
         Job& done = *m_data.jobs.edit(stored.id);
         done.status = JobStatus::collected;
-        done.completedAt = done.readyAt.value_or(done.updatedAt);
+        done.completedAt.reset();
         return;
     }
     const bool billed = !stored.invoiceNumber.isEmpty() && (!stored.taxRate || !stored.pricesIncludeTax);
