@@ -1,5 +1,6 @@
 #include "util/check_digit.h"
 
+#include <QRegularExpression>
 #include <algorithm>
 
 bool hasCheckDigit(const QString& code) {
@@ -14,3 +15,21 @@ bool hasCheckDigit(const QString& code) {
 }
 
 bool isImei(const QString& code) { return code.size() == 15 && hasCheckDigit(code) && code != QString(15, '0'); }
+
+bool isParcelNumber(const QString& code) {
+    static const QRegularExpression carriers(QStringLiteral("\\A00\\d{18}\\z"));
+    static const QRegularExpression posts(QStringLiteral("\\A[A-Z]{2}\\d{9}[A-Z]{2}\\z"));
+    static const QRegularExpression ownWay(QStringLiteral("\\A(1Z[0-9A-Z]{16}|JJD\\d{12,})\\z"));
+    int sum = 0;
+    if (carriers.match(code).hasMatch()) {
+        for (qsizetype i = 0; i < code.size(); ++i) sum += code[i].digitValue() * (i % 2 ? 1 : 3);
+        return sum % 10 == 0;
+    }
+    if (posts.match(code).hasMatch()) {
+        constexpr int times[] = {8, 6, 4, 2, 3, 5, 9, 7};
+        for (int i = 0; i < 8; ++i) sum += code[2 + i].digitValue() * times[i];
+        const int rest = 11 - sum % 11;
+        return code[10].digitValue() == (rest == 11 ? 5 : rest % 10);
+    }
+    return ownWay.match(code).hasMatch();
+}

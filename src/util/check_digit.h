@@ -5,3 +5,5 @@
 bool hasCheckDigit(const QString& code);
 /// The number of a phone. Some tell 15 zeros when they don't know theirs.
 bool isImei(const QString& code);
+/// What carriers print on a parcel's label, where nothing else is numbered like it.
+bool isParcelNumber(const QString& code);

@@ -86,10 +86,10 @@ public:
 /// The window from which a device is checked in.
 class Counter : public ui::Screen {
 public:
-    ui::Flow checkIn(QString customerId = {}, QString deviceId = {}) {
+    ui::Flow checkIn(QString customerId = {}, QString deviceId = {}, QString appointmentId = {}) {
         const ui::Alive here(this);
         isCheckingIn = true;
-        const auto made = co_await ui::showCheckIn(this, customerId, deviceId);
+        const auto made = co_await ui::showCheckIn(this, customerId, deviceId, appointmentId);
         if (!here) co_return;
         result = made;
         isCheckingIn = false;
@@ -103,9 +103,10 @@ protected:
 
 class CheckInTest : public ScreenTest {
 protected:
-    void open(QSize size = {1280, 800}, const QString& customerId = {}, const QString& deviceId = {}) {
+    void open(QSize size = {1280, 800}, const QString& customerId = {}, const QString& deviceId = {},
+              const QString& appointmentId = {}) {
         if (!counter.isVisible()) drive::show(counter, size.isValid() ? size : QSize(1280, 800));
-        counter.checkIn(customerId, deviceId);
+        counter.checkIn(customerId, deviceId, appointmentId);
         drive::settle();
     }
     void click(const QString& name) { drive::click(counter, name); }

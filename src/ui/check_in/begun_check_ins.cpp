@@ -39,6 +39,7 @@ QByteArray written(const CheckInForm& form) {
     json.beginObject();
     json.key("at").value(form.changedAt);
     if (form.isKept) json.key("kept").value(true);
+    if (form.isInHand) json.key("inHand").value(true);
     if (form.customer()) json.key("customerId").value(form.customerId);
     json.key("newCustomer").value(form.newCustomer);
     json.key("kind").value(nameOf(form.kind));
@@ -53,10 +54,8 @@ QByteArray written(const CheckInForm& form) {
     texts(accessoryTexts);
     chips("condition", form.condition);
     texts(conditionTexts);
-    if (form.byPost) {
-        json.key("byPost").value(true);
-        texts(postTexts);
-    }
+    if (form.byPost) json.key("byPost").value(true);
+    if (form.byPost || !form.inboundTracking.isBlank()) texts(postTexts);
     if (!form.appointmentId.isEmpty()) json.key("appointmentId").value(form.appointmentId);
     if (form.hasSecretsOrPhotos() || form.lacksSecrets) json.key("lacksSecrets").value(true);
     json.endObject();
@@ -87,7 +86,8 @@ void read(const boost::json::object& draft, CheckInForm& form) {
     // Last, as they may differ from what the model brings.
     form.deviceKind.goOnWith(models::enumOf(at("type"), form.deviceKind.type()), models::enumOf(at("os"), form.deviceKind.os()));
     form.isKept = isSet(draft, "kept");
-    form.changedAt = models::moment(at("at")).value_or(DateTime::now());
+    const auto changedAt = models::moment(at("at"));
+    form.changedAt = isSet(draft, "inHand") || !changedAt ? DateTime::now() : *changedAt;  // the program's end put it aside
 }
 
 // ---- all of them ----------------------------------------------------------------------------------
@@ -158,6 +158,7 @@ BegunCheckIns::CheckIn BegunCheckIns::takeUp(const QString& id) {
 void BegunCheckIns::putAside(const CheckIn& checkIn) {
     if (!m_all.contains(checkIn)) return;
     checkIn->isInHand = false;
+    checkIn->changedAt = DateTime::now();  // its page may have stood open over the weekend
     if (checkIn->isGivenUp || !checkIn->isDirty()) m_all.removeOne(checkIn);
     checkIn->isGeneral = true;
     save();

@@ -3,6 +3,7 @@
 #include "ui/check_in/sections.h"
 #include "ui/shared/customers_and_devices.h"
 #include "ui/shared/shop.h"
+#include "util/joined.h"
 
 namespace ui {
 namespace {
@@ -69,6 +70,22 @@ View hereAlready(const CheckInForm& form) {
                 return Callout{"info", tr("This device is here already: {job}, {status}.",
                                           {{"job", job->number}, {"status", label(job->status)}})};
     return when(isAnyForSale(same), [] { return Callout{"info", ::tr("The shop has it for sale.")}; });
+}
+
+/// It was scanned, and then the customer turned out to be another one.
+View changedHands(CheckInForm& form) {
+    const Device* scanned = form.formersDevice();
+    if (!scanned) return {};
+    const Customer* former = store().customer(scanned->customerId);
+    const auto take = [&form, id = scanned->id] {
+        if (const Device* bought = store().device(id)) form.describe(*bought);
+        form.goOn();
+    };
+    return Wrap{{dim(joined({scanned->title(), former ? former->name : QString()})),
+                 OutlinedButton{tr("{name} has it now", {{"name", form.customerName()}}), take}},
+                12,
+                4}
+        .key("changed hands");
 }
 
 // ---- a new device -----------------------------------------------------------------------------
@@ -160,6 +177,7 @@ View deviceSection(CheckInForm& form) {
     const Device* chosen = form.device();
     return section({2, tr("Device")},
                    {
+                       changedHands(form),
                        when(!devices.isEmpty(), [&] { return knownDevices(form, devices); }),
                        when(form.describesDevice(), [&] { return newDevice(form); }),
                        when(chosen && !numbersOf(*chosen).isEmpty(), [&] { return dim(numbersOf(*chosen)); }),

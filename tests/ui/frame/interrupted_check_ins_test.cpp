@@ -178,6 +178,7 @@ TEST_F(InterruptedCheckIns, reachNobodyElseAndLoseNothing) {
     for (int i = 0; i < 40 && !HasFailure(); ++i) {
         Visit& visit = visits[below(int(visits.size()))];
         if (maybe(35)) interrupt();
+        drive::settle();  // what that changed is seen before the next click
         if (visit.isDone || HasFailure()) continue;
         takeUp(visit);
         maybe(85) || HasFailure() ? say(visit) : finish(visit);
