@@ -1,6 +1,5 @@
 #include <QSet>
 #include <cmath>
-#include <limits>
 
 #include "l10n/l10n.h"
 #include "models/format.h"
@@ -8,6 +7,7 @@
 #include "models/record_lists.h"
 #include "models/regions.h"
 #include "store/app_store.h"
+#include "store/paid_deliveries.h"
 #include "util/joined.h"
 #include "util/numbers.h"
 #include "util/text_key.h"
@@ -91,93 +91,11 @@ void settleReturns(Purchase& purchase) {
         if (!line.itemId.isEmpty() && line.qty > 0 && line.unitPrice < 0) line.qty = -line.qty, line.unitPrice = -line.unitPrice;
 }
 
-/// What came of an order, or of several.
-struct Goods {
-    double worth = 0;  ///< without tax
-    QHash<QString, double> articles;
-
-    void add(const Purchase& delivery) {
-        worth += delivery.local().net;
-        for (const LineItem& line : delivery.lines)
-            if (!line.itemId.isEmpty()) articles[line.itemId] += line.qty;
-    }
-};
-Goods goodsOf(const Purchase& purchase) {
-    Goods goods;
-    goods.add(purchase);
-    return goods;
-}
-
-/// Suppliers send it within a month, with a number of its own.
-constexpr int kInvoiceWithin = 31;
-
-/// Whether an invoice asks for just these goods, maybe for other prices than the order.
-bool asksFor(const Goods& invoice, const Goods& goods) {
-    return (isOwed(goods.worth) && sameMoney(invoice.worth, goods.worth)) ||
-           (!invoice.articles.isEmpty() && invoice.articles == goods.articles);
-}
-
-/// The same with shipping on top, where only the sum was typed.
-bool mayShip(const Goods& invoice, const Goods& goods) {
-    constexpr double mostOnTop = 1.25;
-    return invoice.articles.isEmpty() && isOwed(goods.worth) && invoice.worth > goods.worth &&
-           invoice.worth <= goods.worth * mostOnTop;
-}
-
-using Deliveries = QList<const Purchase*>;
-
 Deliveries deliveriesOf(const PurchaseOrder& order, const Records<Purchase>& purchases) {
     Deliveries deliveries;
     for (const QString& id : order.purchaseIds)
         if (const Purchase* delivery = purchases.find(id)) deliveries << delivery;
     return deliveries;
-}
-
-/// The deliveries that an invoice seems to be for: all of one order, or what came within a month, of whichever order. Most
-/// amounts are near to some of them, so shipping is looked for only on top of the latest delivery and of what came since the last
-/// invoice.
-Deliveries paidBy(const Purchase& invoice, const Records<PurchaseOrder>& orders, const Records<Purchase>& purchases) {
-    const QString supplier = textKey(invoice.supplier);
-    const Goods asked = goodsOf(invoice);
-    Deliveries all, found;
-    auto distance = std::pair(true, std::numeric_limits<double>::infinity());
-    const auto consider = [&](const Deliveries& some, const Goods& goods, bool mayHaveShipping) {
-        const bool isExact = asksFor(asked, goods);
-        const auto here = std::pair(!isExact, std::abs(asked.worth - goods.worth));
-        if ((isExact || (mayHaveShipping && mayShip(asked, goods))) && here < distance) found = some, distance = here;
-    };
-    const auto isFar = [](const Purchase& one, const Purchase& other) {
-        return std::abs(daysBetween(one.date, other.date)) > kInvoiceWithin;
-    };
-
-    std::vector<Deliveries> ofOrders;
-    for (const PurchaseOrder& order : orders)
-        if (textKey(order.supplier) == supplier) all += ofOrders.emplace_back(deliveriesOf(order, purchases));
-    if (all.isEmpty()) return {};
-    std::ranges::stable_sort(all, {}, &Purchase::date);
-    DateTime last;  // invoice
-    for (const Purchase& other : purchases)
-        if (other.id != invoice.id && other.date <= invoice.date && textKey(other.supplier) == supplier && !all.contains(&other))
-            last = std::max(last, other.date.startOfDay());
-    const auto isOpen = [&](const Purchase* delivery) { return delivery->date >= last; };
-
-    for (const Deliveries& ofOrder : ofOrders) {
-        if (ofOrder.isEmpty() || isFar(invoice, *ofOrder.last())) continue;
-        Goods goods;
-        for (const Purchase* delivery : ofOrder) goods.add(*delivery);
-        consider(ofOrder, goods, std::ranges::all_of(ofOrder, isOpen));
-    }
-    for (qsizetype end = all.size(); end > 0; --end) {
-        if (isFar(invoice, *all[end - 1])) continue;
-        Goods goods;
-        for (qsizetype first = end - 1; first >= 0 && !isFar(*all[first], *all[end - 1]); --first) {
-            goods.add(*all[first]);
-            const bool isOne = first == end - 1, isLast = end == all.size();
-            const bool isAllOpen = isLast && (first == 0 || !isOpen(all[first - 1]));
-            consider(all.mid(first, end - first), goods, (isOne && isLast) || (isOpen(all[first]) && (isOne || isAllOpen)));
-        }
-    }
-    return found;
 }
 
 /// Credit can be taken back from the seller of a used device only until it is spent.
@@ -319,7 +237,19 @@ QList<const Purchase*> AppStore::duplicateOf(const Purchase& purchase) const {
         if (sameReference || (sameAmount && sameDay(other.date, purchase.date))) return {&other};
     }
     if (orderDeliveredBy(orders(), purchase.id)) return {};
-    return paidBy(purchase, orders(), purchases());
+
+    QList<Deliveries> byOrder;
+    for (const PurchaseOrder& order : orders())
+        if (textKey(order.supplier) == supplier) byOrder << deliveriesOf(order, purchases());
+    if (byOrder.isEmpty()) return {};
+    DateTime lastInvoice;
+    for (const Purchase& other : purchases()) {
+        const auto isIn = [&](const Deliveries& deliveries) { return deliveries.contains(&other); };
+        if (other.id != purchase.id && other.date <= purchase.date && textKey(other.supplier) == supplier &&
+            std::ranges::none_of(byOrder, isIn))
+            lastInvoice = std::max(lastInvoice, other.date.startOfDay());
+    }
+    return paidBy(purchase, byOrder, lastInvoice);
 }
 
 const Purchase* AppStore::boughtAlready(const QString& orderId, const std::map<int, int>& units) const {
@@ -327,7 +257,8 @@ const Purchase* AppStore::boughtAlready(const QString& orderId, const std::map<i
     if (!stored) return nullptr;
     const auto arriving = [&](const std::map<int, int>& units) {
         PurchaseOrder order = *stored;
-        return goodsOf({.lines = receive(order, units), .amountsIncludeTax = false});
+        const Purchase delivery{.lines = receive(order, units), .amountsIncludeTax = false};
+        return goodsOf({&delivery});
     };
     const QString supplier = textKey(stored->supplier);
     const Goods delivery = arriving(units);
@@ -339,10 +270,9 @@ const Purchase* AppStore::boughtAlready(const QString& orderId, const std::map<i
     for (const Purchase* earlier : deliveriesOf(*stored, purchases())) soFar.add(*earlier);
     const QList<Goods> goods{delivery, soFar, arriving(ordered)};
     const auto isIt = [&](const Purchase& other) {
-        if (std::abs(daysBetween(other.date, DateTime::now())) > kInvoiceWithin || textKey(other.supplier) != supplier)
-            return false;
-        const Goods asked = goodsOf(other);
-        const auto isFor = [&](const Goods& some) { return asksFor(asked, some) || mayShip(asked, some); };
+        if (!isWithinMonth(other.date, DateTime::now()) || textKey(other.supplier) != supplier) return false;
+        const Goods asked = goodsOf({&other});
+        const auto isFor = [&](const Goods& some) { return some.isAskedBy(asked) || some.isAskedWithShippingBy(asked); };
         return std::ranges::any_of(goods, isFor) && !orderDeliveredBy(orders(), other.id);
     };
     const auto found = std::ranges::find_if(purchases(), isIt);

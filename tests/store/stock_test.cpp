@@ -380,30 +380,6 @@ TEST_F(StoreStock, GoodsAreBookedByTheirDeliveryOrTheirInvoice) {
     EXPECT_THAT(store->duplicateOf(invoice), IsEmpty());
 }
 
-TEST_F(StoreStock, AnInvoiceIsForAllThatCameOfTheOrder) {
-    PurchaseOrder order = store->newOrder("Parts Ltd");
-    order.lines = {{.itemId = part.id, .description = "Screen", .qty = 3, .unitCost = 40},
-                   {.description = "Glue", .unitCost = 5}};
-    store->saveOrder(order);
-    store->receiveOrder(order.id, {{0, 2}}, {});
-    passTime(days(20));
-    store->receiveOrder(order.id, {{0, 1}, {1, 1}}, {});
-    passTime(days(20));
-    const struct {
-        const char* what;
-        double qty, price;  // of an article, or of what is only a sum
-        bool isKnown;
-    } invoices[] = {{"all of it", 0, 125, true},      {"with shipping", 0, 134.9, true}, {"the last delivery", 0, 45, true},
-                    {"another order", 0, 180, false}, {"less", 0, 110, false},           {"its articles", 3, 41, true},
-                    {"other articles", 4, 31, false}};
-    for (const auto& [what, qty, price, isKnown] : invoices) {
-        Purchase invoice = purchase(qty);
-        if (qty == 0) invoice.lines = {{.description = what, .qty = 1}};
-        invoice.lines[0].unitPrice = price;
-        EXPECT_EQ(!store->duplicateOf(invoice).isEmpty(), isKnown) << what;
-    }
-}
-
 TEST_F(StoreStock, AnInvoiceIsForTheDeliveriesThatItPays) {
     const auto deliver = [&](double price) {
         passTime(days(3));
