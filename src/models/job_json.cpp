@@ -67,6 +67,8 @@ struct Codec<Job> {
         if (job.status == JobStatus::testing) job.status = JobStatus::repairing;
         // They also had no moment of cancelling.
         if (job.status == JobStatus::cancelled && !job.cancelledAt) job.cancelledAt = job.updatedAt;
+        // They had the shop's own phones collected, as if somebody had bought the repair.
+        if (job.isOwnRepair()) job.completedAt = job.pricedAt = std::nullopt;
         // They kept the code of a device that was handed over.
         if (!isOpen(job.status)) job.unlockCode = job.unlockPattern = QString();
         // They left out what nobody had tested of this list.

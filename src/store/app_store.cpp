@@ -78,10 +78,9 @@ void AppStore::allOrNothing(const std::function<void()>& steps) {
 /// Earlier versions let invoices follow the shop's tax, and did not note the points that a payment earned. From now on
 /// neither changes with the settings. They also had the shop's own phones wait for a customer.
 void AppStore::settleOldJob(const Job& stored) {
-    if (stored.status == JobStatus::ready && !stored.keepForBooks() && isShopsOwn(stored)) {
-        Job& done = *m_data.jobs.edit(stored.id);
-        done.status = JobStatus::collected;
-        done.completedAt.reset();
+    if (stored.status == JobStatus::ready && stored.isOwnRepair() &&
+        isForShop(stored, stored.readyAt.value_or(stored.updatedAt))) {
+        m_data.jobs.edit(stored.id)->status = JobStatus::collected;
         return;
     }
     const bool billed = !stored.invoiceNumber.isEmpty() && (!stored.taxRate || !stored.pricesIncludeTax);

@@ -478,9 +478,9 @@ public:
     const UsedDevice* boughtIn(const Device& device) const;
     DateTime inShopSince(const UsedDevice& used) const;  ///< a sold one may have come back
     bool isForSale(const Device& device) const;          ///< the shop bought it, and has it still
-    /// A repair of a device that the shop has for sale: nobody pays for it.
-    bool isForShop(const Job& job) const;
-    /// The same of one that it may have sold by now: nobody comes for it.
+    /// A repair of a device that the shop had for sale by then: nobody pays or comes for it.
+    bool isForShop(const Job& job, DateTime at = DateTime::now()) const;
+    /// The same of one that it may have sold by now: whoever bought it may come for it.
     bool isShopsOwn(const Job& job) const;
 
     // ── Appointments and notes ──────────────────────────────────────────────────────
@@ -580,7 +580,6 @@ private:
     void correctBuyIn(const Purchase& before, const Purchase& now);  ///< throws ShopError when its credit is spent
     void takeBackDelivery(const Purchase& purchase);                 ///< its units go back to the lines of their order
     void undoBuyIn(const QString& purchaseId);                       ///< of a used device that is still in stock
-    void endOwnRepairs(const QString& deviceId);  ///< of a used device that leaves the shop: nobody comes for them
 
     // The ways to add, change and remove a record: what it moves, such as stock, moves by the difference. Only editRecord()
     // calls changed(). Those that change one are false when it is gone.

@@ -116,7 +116,9 @@ void AppStore::addPayment(QString jobId, Payment payment, std::optional<double> 
     requireFunds(stored->customerId, payment.method, payment.note, payment.amount);
     if (payment.rounding == 0) payment.rounding = settlingRounding(balance(*stored), payment.method, payment.amount);
     payment.points = isVoucherMethod(payment.method) ? 0 : pointsFor(payment.amount);
-    const bool bills = stored->awaitsBill() && payment.amount > 0;
+    // Whoever bought the shop's own phone may pay for its repair after all.
+    const bool isOwn = stored->status == JobStatus::collected && stored->isOwnRepair() && isOwed(balance(*stored));
+    const bool bills = (stored->awaitsBill() || isOwn) && payment.amount > 0;
     allOrNothing([&] {
         if (bills) billJob(jobId);
         editJob(jobId, [&](Job& job) {

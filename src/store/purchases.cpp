@@ -200,7 +200,6 @@ void AppStore::undoBuyIn(const QString& purchaseId) {
     const auto used = std::ranges::find_if(usedDevices(), isIt);
     if (used == usedDevices().end()) return;
     requireUnspent(*this, -movedBy(*used));
-    endOwnRepairs(used->deviceId);
     changeRecord(m_data.usedDevices, used->id, [](UsedDevice& undone) { undone.undoneAt = DateTime::now(); });
 }
 

@@ -90,7 +90,6 @@ Sale AppStore::sellUsedDevice(QString usedDeviceId, const QString& method, doubl
     line.unitCost = stored->price;
     Sale sale;
     allOrNothing([&] {
-        endOwnRepairs(stored->deviceId);
         sale = createSale({line}, method, {}, hasVat(settings().countryCode), {}, saleId);
         changeRecord(m_data.usedDevices, usedDeviceId, [&](UsedDevice& used) {
             used.saleId = sale.id;
@@ -100,20 +99,6 @@ Sale AppStore::sellUsedDevice(QString usedDeviceId, const QString& method, doubl
         });
     });
     return sale;
-}
-
-void AppStore::endOwnRepairs(const QString& deviceId) {
-    const Device* device = this->device(deviceId);
-    if (!device) return;
-    QStringList open;
-    for (const Device* same : sameDevices(*device))
-        for (const Job* job : jobsOfDevice(same->id))
-            if (isOpen(job->status) && isForShop(*job)) open << job->id;
-    for (const QString& jobId : std::as_const(open))
-        changeRecord(m_data.jobs, jobId, [&](Job& job) {
-            moveOn(job, JobStatus::collected);
-            job.updatedAt = DateTime::now();
-        });
 }
 
 QCoro::Task<> AppStore::setUsedSignature(QString usedDeviceId, QByteArray png) {
@@ -156,9 +141,10 @@ bool AppStore::isForSale(const Device& device) const {
     return bought && bought->inStock();
 }
 
-bool AppStore::isForShop(const Job& job) const {
+bool AppStore::isForShop(const Job& job, DateTime at) const {
     const Device* device = job.customerId.isEmpty() ? this->device(job.deviceId) : nullptr;
-    return device && isForSale(*device);
+    const UsedDevice* bought = device ? boughtIn(*device) : nullptr;
+    return bought && (bought->inStock() || bought->soldAt > at);
 }
 
 bool AppStore::isShopsOwn(const Job& job) const {

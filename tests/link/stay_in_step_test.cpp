@@ -1125,19 +1125,30 @@ TEST_F(StayInStep, WhoIsRenamedOnAPcOfAnEarlierVersionKeepsTheirNameOnPapers) {
     EXPECT_EQ(main->customer("anna")->asOf(issued).name, "Anna");
 }
 
-// It lets the shop's own phones wait for a customer. Each PC puts that right when it starts.
-TEST_F(StayInStep, WhatAPcOfAnEarlierVersionLeavesOpenEndsEverywhere) {
+// It lets the shop's own phones wait for a customer, or has them collected as if somebody had bought the repair. Each PC puts that
+// right when it starts.
+TEST_F(StayInStep, WhatAPcOfAnEarlierVersionMakesOfTheShopsOwnPhonesEndsEverywhere) {
     main->upsertDevice({.id = "phone", .customerId = "anna", .brand = "Acme"});
     main->buyInDevice("phone", "Passport", "Cash", "anna", 0, 25);
-    const RecordKey key{"jobs", main->createJob({}, "phone", "Weak battery").id};
-    const QByteArray before = RecordTexts(main->data()).find(key), now = QByteArray(before).replace("intake", "ready");
-    main.sync->accept("old", "Laptop", {{.key = key, .json = now, .before = before, .at = DateTime::now()}}, false);
-    shop.settle();
-    member.save();
-    member.kill();
-    member.start();
-    expectAllAgree();
-    EXPECT_EQ(member->job(key.id)->status, JobStatus::collected);
+    for (const QByteArray& left : {QByteArray("\"ready\""), QByteArray("\"collected\"")}) {
+        const Job job = main->createJob({}, "phone", "Weak battery");
+        main->addLine(job.id, {.description = "Work", .qty = 1, .unitPrice = 60});
+        const RecordKey key{"jobs", job.id};
+        const QByteArray before = RecordTexts(main->data()).find(key);
+        const QByteArray completed = "\"completedAt\":\"" + DateTime::now().toIso().toUtf8() + '"';
+        const QByteArray now =
+            QByteArray(before).replace("\"intake\"", left).replace("\"completedAt\":null", completed);
+        EXPECT_TRUE(now.contains(left) && now.contains(completed));
+        main.sync->accept("old", "Laptop", {{.key = key, .json = now, .before = before, .at = DateTime::now()}}, false);
+        shop.settle();
+        member.save();
+        member.kill();
+        member.start();
+        expectAllAgree();
+        EXPECT_EQ(member->job(key.id)->status, JobStatus::collected);
+        for (const Pc* pc : {static_cast<const Pc*>(&main), static_cast<const Pc*>(&member)})
+            EXPECT_FALSE((*pc)->job(key.id)->soldAt()) << left.toStdString();
+    }
 }
 
 /// What an earlier version of the program makes of a customer.

@@ -215,7 +215,7 @@ TEST_F(Quarter, ADealerKnowsWhoseEachPhoneIs) {
         }
         for (const Job& job : store->jobs())
             if (job.customerId.isEmpty() && isOpen(job.status))
-                EXPECT_TRUE(job.status == JobStatus::repairing && store->isForShop(job)) << "nobody comes for it";
+                EXPECT_EQ(job.status, JobStatus::repairing) << "nobody comes for what was ready in the shop";
     });
     EXPECT_EQ(store->customers().size(), 4) << "three people beside Anna, whatever their IDs say";
     for (const Customer& customer : store->customers())

@@ -538,12 +538,12 @@ TEST_F(StoreStock, WhoSoldADeviceToTheShopNoLongerOwnsIt) {
         EXPECT_EQ(store->devicesWithNumber(number).size(), 1) << number.toStdString();
     const Sale sale = store->sellUsedDevice(used.id, "Card", 150);
     EXPECT_EQ(sale.lines[0].description, "Acme · F2LXK1ABCD · " + imei);
-    EXPECT_EQ(job(repair).status, JobStatus::collected) << "nobody comes for it";
-    store->editJob(repair, [](Job& job) { job.status = JobStatus::ready; });  // as earlier versions left it
+    EXPECT_TRUE(isOpen(job(repair).status)) << "nobody said that it has ended";
+    store->setStatus(repair, JobStatus::ready);
+    EXPECT_EQ(job(repair).status, JobStatus::ready) << "whoever bought it comes for it";
+    store->editJob(repair, [&](Job& job) { job.readyAt = used.boughtAt; });  // as earlier versions left it
     store->apply(store->data());
-    EXPECT_EQ(job(repair).status, JobStatus::collected);
-    for (const JobStatus step : {JobStatus::repairing, JobStatus::ready}) store->setStatus(repair, step);
-    EXPECT_EQ(job(repair).status, JobStatus::collected) << "another PC went on with it before it heard of the sale";
+    EXPECT_EQ(job(repair).status, JobStatus::collected) << "it was sold with the phone";
     EXPECT_TRUE(store->devicesOf("sam").isEmpty());
 
     passTime(days(1));

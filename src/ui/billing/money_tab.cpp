@@ -409,7 +409,7 @@ View MoneyTab::handOverPanel(const Job& job) {
                        isNext ? View(Button{name, open, icon}) : View(OutlinedButton{name, open, icon})},
                       12};
     };
-    const bool isCollected = job.status == JobStatus::collected;
+    const bool isCollected = job.status == JobStatus::collected && !job.isOwnRepair();
     return titled(tr("4 · Hand-over"), {},
                   {when(job.isSignedFor(), signature), when(isCollected, collected), when(::isOpen(job.status), collect),
                    documentCard(m_jobId, JobDoc::report)});

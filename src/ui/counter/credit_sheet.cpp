@@ -132,7 +132,8 @@ QString CreditSheet::nextStep(const Creditable& document, const CreditDraft& dra
          takesAll ? TL_TEXT("Leaves the job and goes back into stock: {parts}") : TL_TEXT("Goes back into stock: {parts}"));
     if (takesAll && isNotDone) tell(labour, TL_TEXT("Leaves the job: {parts}"));
     if (!takesAll || isNotDone) tell(used, TL_TEXT("Stays out of stock: {parts}"));
-    if (takesAll && draft.note.isGoodwill())
+    const Job* job = store().job(m_of.jobId);
+    if (takesAll && draft.note.isGoodwill() && job && job->warrantyGiven() > 0)
         said << tr("Nothing is left to pay for it. The warranty stays.");
     else if (takesAll && said.isEmpty())
         said << tr("The job keeps its lines. It can be corrected and billed again.");

@@ -154,9 +154,9 @@ NextStep Offers::answer() const {
 }
 
 NextStep Offers::repair() const {
-    const bool isForShop = store().isForShop(m_job);
-    const QString ready = isForShop ? tr("Mark ready") : tr("Mark ready and tell the customer");
-    const Action markReady = [page = m_page, id = m_job.id, said = isForShop ? Said::nothing : Said::tellCustomer] {
+    const bool isTold = !store().isShopsOwn(m_job);
+    const QString ready = isTold ? tr("Mark ready and tell the customer") : tr("Mark ready");
+    const Action markReady = [page = m_page, id = m_job.id, said = isTold ? Said::tellCustomer : Said::nothing] {
         return changeStatusFlow(page, id, JobStatus::ready, said);
     };
     if (m_job.isDearer(store().settings()))
@@ -190,7 +190,7 @@ View nextStepBar(QWidget* page, const Job& job) {
     if (mayBeUnderWarranty(job)) next.prompt = tr("Possible warranty return") + ". " + next.prompt;
     if (job.isRefused()) next.prompt = tr("Declined by the customer.") + " " + next.prompt;
     const auto message = [page, id = job.id] { return messageCustomer(page, id); };
-    if (!store().isForShop(job)) next.buttons.push_back(IconButton{"chat", tr("Message customer"), message});
+    if (!store().isShopsOwn(job)) next.buttons.push_back(IconButton{"chat", tr("Message customer"), message});
     // Each step has buttons of its own, so that a double click never takes the one after the next as well.
     const QString key = nameOf(job.status) + (job.awaitsAnswer() ? "?" : "");
     return Bar{Wrap{{Text{next.prompt, type::small.sized(13.5), color::dim},
