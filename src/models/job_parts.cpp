@@ -34,7 +34,7 @@ struct Codec<Payment> {
         std::tuple(field("id", &Payment::id, OwnId), field("at", &Payment::at), field("amount", &Payment::amount),
                    field("method", &Payment::method, BuiltInName), field("note", &Payment::note, Mentions),
                    field("rounding", &Payment::rounding, OmitDefault), field("points", &Payment::points, OmitDefault),
-                   field("bookedAt", &Payment::bookedAt, OmitDefault));
+                   field("bookedAt", &Payment::bookedAt, OmitDefault), field("due", &Payment::due, OmitDefault));
 };
 TL_CODEC(Payment)
 

@@ -35,6 +35,7 @@ struct Payment {
     double rounding = 0;  ///< the payment settles amount + rounding
     std::optional<double> points = 0;  ///< loyalty points that it earned; none only in files of earlier versions
     std::optional<DateTime> bookedAt;  ///< when it was given the date of another day
+    std::optional<double> due;  ///< what the job cost and nobody had paid when it was entered; none while that wasn't known
 
     /// Of the entry that takes it back, where its own day was counted.
     QString idOfReturn() const { return id + QStringLiteral("-back"); }

@@ -116,6 +116,7 @@ void AppStore::addPayment(QString jobId, Payment payment, std::optional<double> 
     requireFunds(stored->customerId, payment.method, payment.note, payment.amount);
     if (payment.rounding == 0) payment.rounding = settlingRounding(balance(*stored), payment.method, payment.amount);
     payment.points = isVoucherMethod(payment.method) ? 0 : pointsFor(payment.amount);
+    if (!stored->awaitsPrice()) payment.due = std::max(0.0, balance(*stored));
     // Whoever bought the shop's own phone may pay for its repair after all.
     const bool isOwn = stored->status == JobStatus::collected && stored->isOwnRepair() && isOwed(balance(*stored));
     const bool bills = (stored->awaitsBill() || isOwn) && payment.amount > 0;
