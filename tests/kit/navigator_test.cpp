@@ -418,6 +418,62 @@ TEST_F(Over, whatOpensLaterLiesOverAnOffer) {
     Navigator::of(&home).closeAll();
 }
 
+TEST_F(Over, anOfferLeavesWithThePageThatMadeIt) {
+    const Message offer{.text = "Removed", .actionLabel = "Undo", .action = [] {}};
+    const QPointer<Screen> page(new AskPage(true));
+    Navigator::of(&home).show(page, Place::Page, &home);
+    drive::settle();
+    for (const bool isPages : {false, true}) {
+        snack(isPages ? page.data() : &home, offer);
+        confirm(page.data(), {.title = "Sure?"});
+        drive::settle();
+        drive::press(home, Qt::Key_Escape);
+        EXPECT_TRUE(drive::shows(home, "Undo")) << "another one was left";
+        if (isPages) drive::press(home, Qt::Key_Escape);
+        EXPECT_EQ(drive::shows(home, "Undo"), !isPages);
+    }
+    Navigator::of(&home).snack(offer, drive::find(home, "First"));  // of the window's own content
+    Navigator::of(&home).endOffer(&home);
+    EXPECT_FALSE(drive::shows(home, "Undo"));
+}
+
+/// Both hands are at a scanner or at a form; a click, or a few Tabs, take back what was done.
+TEST_F(Over, anOfferThatWasUsedLeavesTheNextEnterNothingToPress) {
+    int pressed = 0, undone = 0;
+    class Form : public Screen {
+    public:
+        explicit Form(int* pressed) : m_pressed(pressed) {}
+        View build() override {
+            const Action press = [this] { ++*m_pressed; };
+            return PageFrame{.title = "Form",
+                             .body = Column{{Field{.value = &m_note, .label = "Note"}, OutlinedButton{"Delete", press}}},
+                             .actions = {OutlinedButton{"Print", press}}};
+        }
+        TextValue m_note;
+        int* m_pressed;
+    };
+    Navigator::of(&home).show(new Form(&pressed), Place::Page, &home);
+    drive::settle();
+    for (const char* stood : {"Note", "Delete"})
+        for (const bool byKeyboard : {false, true}) {
+            SCOPED_TRACE(std::string(stood) + (byKeyboard ? " by keyboard" : ""));
+            drive::find(home, stood)->setFocus();
+            const int before = pressed;
+            snack(&Navigator::of(&home).top(), {.text = "Removed", .actionLabel = "Undo", .action = [&] { ++undone; }});
+            drive::settle();
+            if (byKeyboard) drive::tabTo(home, "Undo");
+            if (byKeyboard)
+                drive::press(home, Qt::Key_Return);
+            else
+                drive::click(home, "Undo");
+            drive::look();
+            drive::press(home, Qt::Key_Return);
+            EXPECT_EQ(pressed, before);
+            EXPECT_EQ(depth(), 1) << "nobody means the way back";
+        }
+    EXPECT_EQ(undone, 4);
+}
+
 TEST_F(Over, aMessageMovesAndCoversNothingBesideItsArea) {
     class TwoColumns : public Screen {
         View build() override {

@@ -314,7 +314,8 @@ private:
         store().removeReading(m_bench->jobId, reading);
         const QString line = (reading.where() + ' ' + reading.display()).trimmed();
         const auto undo = [jobId = m_bench->jobId, reading] { store().addReading(jobId, reading); };
-        snack(this, {tr("Removed {line}", {{"line", line}}), tr("Undo"), undo});
+        if (QWidget* shown = snack(this, {tr("Removed {line}", {{"line", line}}), tr("Undo"), undo}))
+            connect(this, &QObject::destroyed, shown, &QWidget::close);  // the next job's bench names no other
     }
 
     Task<> test() {

@@ -89,10 +89,12 @@ Task<> keepSignature(Caller from, QString usedId, QByteArray signature) {
     try {
         co_await store().setUsedSignature(usedId, signature);
     } catch (...) {
-        snack(from, {.text = friendlyError(std::current_exception()),
-                     .actionLabel = ::tr("Try again"),
-                     .action = [=] { return keepSignature(from, usedId, signature); },
-                     .stays = true});
+        // It is nowhere else: the offer goes along to the next page.
+        const Caller window(from.window());
+        snack(window, {.text = ::tr("Could not save signature: {error}", {{"error", friendlyError(std::current_exception())}}),
+                       .actionLabel = ::tr("Try again"),
+                       .action = [=] { return keepSignature(window, usedId, signature); },
+                       .stays = true});
     }
 }
 

@@ -349,10 +349,11 @@ void tellIssued(Caller from, const Credited& of, const CreditNote& note) {
     QString text = givesMoney ? ::tr("Credit note {number} issued. Give back {amount} ({method}).", values)
                               : ::tr("Credit note {number} issued", values);
     if (givesCredit) text += (givesMoney ? " " : ". ") + ::tr("{credit} is kept as credit for {name}.", values);
-    snack(from, {.text = text,
-                 .actionLabel = ::tr("Print"),
-                 .action = [from, of, id = note.id] { return printCreditNote(from, of, id); },
-                 .seconds = givesMoney || givesCredit ? 12 : 4});
+    const Caller window(from.window());  // the money has yet to be given when the page is left
+    snack(window, {.text = text,
+                   .actionLabel = ::tr("Print"),
+                   .action = [window, of, id = note.id] { return printCreditNote(window, of, id); },
+                   .seconds = givesMoney || givesCredit ? 12 : 4});
 }
 
 }  // namespace

@@ -21,16 +21,18 @@ Task<> printGiftCard(Caller from, QString cardId) {
     if (!sold) co_return;
     GiftCard card = *sold;
     card.amount = card.balance;  // a part may be spent when it is printed again
-    QString missing = card.code + " · " + balanceText(card);
+    QString missing = endOfCode(card.code) + " · " + balanceText(card);  // the next customer may see it, too
     try {
         if (co_await ReportService::preview(store(), giftCardPaper(store(), card))) co_return;
     } catch (...) {
         missing = documentError(std::current_exception());
     }
-    snack(from, {.text = missing,
-                 .actionLabel = ::tr("Print"),
-                 .action = [from, cardId] { return printGiftCard(from, cardId); },
-                 .stays = true});
+    const auto isWhole = [cardId, balance = card.balance] {
+        const GiftCard* now = store().giftCards().find(cardId);
+        return now && now->balance == balance;
+    };
+    offerWhile(isWhole, from,
+               {.text = missing, .actionLabel = ::tr("Print"), .action = [from, cardId] { return printGiftCard(from, cardId); }});
 }
 
 /// Of a card that was lost people know what it was worth, when it was sold, or how its code ended.

@@ -329,10 +329,11 @@ Task<> runImport(Caller from) {
     const auto imported = co_await showDialog<ImportWizard<Import>>(from);
     if (!imported) co_return;
     Words::add(imported->records);
-    snack(from, {.text = Words::done(*imported),
-                 .actionLabel = ::tr("Undo"),
-                 .action = [from, records = imported->records] { store().undoImport(records); },
-                 .seconds = 30});
+    // Whoever looks through what came may still take it back.
+    snack(from.window(), {.text = Words::done(*imported),
+                          .actionLabel = ::tr("Undo"),
+                          .action = [records = imported->records] { store().undoImport(records); },
+                          .seconds = 30});
 }
 
 }  // namespace

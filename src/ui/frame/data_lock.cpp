@@ -151,6 +151,7 @@ View PageArea::build() {
 /// The keys belong to a new page, and to whatever page there is when nothing else has them.
 void PageArea::takeFocus(Destination page) {
     const bool isNew = std::exchange(m_page, page) != page;
+    if (isNew) Navigator::of(this).endOffer(window());
     const QWidget* focus = window()->focusWidget();
     if (!focus || focus->isAncestorOf(this) || (isNew && isAncestorOf(focus))) setFocus();
 }

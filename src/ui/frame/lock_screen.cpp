@@ -1,6 +1,7 @@
 #include "ui/frame/lock_screen.h"
 
 #include "ui/pages.h"
+#include "ui/shared/common.h"
 
 namespace ui {
 
@@ -115,10 +116,10 @@ private:
             settings.staffLock = false;
             forgetOwnersPin(settings, m_person);
         });
-        snack(this, {.text = tr("The PIN lock is off for everybody. Turn it on again with a new PIN."),
-                     .actionLabel = tr("Settings"),
-                     .action = openTeamSettings,
-                     .stays = true});
+        offerWhile([] { return !store().settings().staffLock; }, window(),
+                   {.text = tr("The PIN lock is off for everybody. Turn it on again with a new PIN."),
+                    .actionLabel = tr("Settings"),
+                    .action = openTeamSettings});
         close();
     }
 

@@ -287,11 +287,15 @@ void DiagnoseTab::passRemaining() {
     };
     if (keys.isEmpty()) return;
     turn(CheckStatus::notTested, CheckStatus::pass);
+    const auto isPassed = [keys](const CheckResult& check) {
+        return check.status == CheckStatus::pass && keys.contains(check.key);
+    };
     offerUndo(
-        this,
+        this, m_jobId,
         trn(double(keys.size()), "{n} check marked as {status}", "{n} checks marked as {status}",
             {{"status", label(CheckStatus::pass)}}),
-        [id = m_jobId] { return store().job(id) != nullptr; }, [turn] { turn(CheckStatus::pass, CheckStatus::notTested); });
+        [isPassed](const Job& now) { return std::ranges::any_of(now.checks, isPassed); },
+        [turn] { turn(CheckStatus::pass, CheckStatus::notTested); });
 }
 
 namespace {

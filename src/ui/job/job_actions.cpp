@@ -26,8 +26,14 @@ Task<> messageCustomer(Caller from, QString jobId) {
     if (const Job* job = store().job(jobId)) co_await showMessageDialog(from, jobId, messageKindFor(*job));
 }
 
-void offerUndo(Caller from, const QString& text, const std::function<bool()>& canUndo, Action undo) {
-    offerWhile(canUndo, from, {.text = text, .actionLabel = tr("Undo"), .action = std::move(undo)});
+void offerUndo(Caller from, const QString& jobId, const QString& text, const std::function<bool(const Job&)>& canUndo,
+               Action undo) {
+    const Job* job = store().job(jobId);
+    const auto holds = [=, status = job ? job->status : JobStatus()] {
+        const Job* now = store().job(jobId);
+        return now && now->status == status && canUndo(*now);
+    };
+    offerWhile(holds, from, {.text = text, .actionLabel = tr("Undo"), .action = std::move(undo)});
 }
 
 }  // namespace ui

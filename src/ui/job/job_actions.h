@@ -16,9 +16,10 @@ QString frozenLinesText(const Job& job);
 Task<> addLineFlow(Caller from, QString jobId);
 Task<> showCalloutDialog(Caller from, QString jobId);
 
-/// Tells what was removed, and offers to take it back while `canUndo`.
-/// Both may run when the page has gone: they name records by their ids.
-void offerUndo(Caller from, const QString& text, const std::function<bool()>& canUndo, Action undo);
+/// Tells what was changed on a job, and offers to take it back while `canUndo`, at most until the job moves on: once the
+/// customer has answered, a line would be charged without having been agreed to.
+void offerUndo(Caller from, const QString& jobId, const QString& text, const std::function<bool(const Job&)>& canUndo,
+               Action undo);
 
 /// Removes a note, a step or a check and offers to bring it back to its place. Some have no id: the entry is found where it
 /// was shown, else wherever the same stands now.
@@ -30,11 +31,8 @@ void removeEntry(Caller from, const QString& jobId, QList<T> Job::*list, const T
     if (at < 0) return;
     const qsizetype alike = entries.count(entry);
     store().editJob(jobId, [&](Job& stored) { (stored.*list).removeAt(at); });
-    const auto isMissing = [=] {
-        const Job* now = store().job(jobId);
-        return now && (now->*list).count(entry) < alike;
-    };
-    offerUndo(from, text, isMissing, [=] {
+    const auto isMissing = [=](const Job& now) { return (now.*list).count(entry) < alike; };
+    offerUndo(from, jobId, text, isMissing, [=] {
         store().editJob(jobId, [&](Job& stored) { (stored.*list).insert(qMin(at, (stored.*list).size()), entry); });
     });
 }

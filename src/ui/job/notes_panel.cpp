@@ -17,11 +17,8 @@ void removeNote(Caller from, const QString& jobId, const NoteEntry& note, qsizet
     const qsizetype alike = job ? job->notes.count(note) : 0;
     if (alike == 0) return;
     const std::optional<NoteEntry> line = store().removeNote(jobId, note);
-    const auto isMissing = [=] {
-        const Job* now = store().job(jobId);
-        return now && now->notes.count(note) < alike;
-    };
-    offerUndo(from, ::tr("Note deleted"), isMissing, [=] {
+    const auto isMissing = [=](const Job& now) { return now.notes.count(note) < alike; };
+    offerUndo(from, jobId, ::tr("Note deleted"), isMissing, [=] {
         store().editJob(jobId, [&](Job& stored) {
             if (line) stored.notes.removeOne(*line);
             stored.notes.insert(qMin(shownAt, stored.notes.size()), note);

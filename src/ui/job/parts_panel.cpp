@@ -137,9 +137,7 @@ void PartsPanel::offerScanned(const QString& code) {
     };
     const QString told = item->name + " · " + fmtUnitPrice(item->price);
     if (!canAdd()) return snack(this, told);
-    const auto add = [page = QPointer(this), jobId = m_jobId, itemId = item->id] {
-        if (page) addItem(page.data(), jobId, itemId);
-    };
+    const auto add = [from = Caller(this), jobId = m_jobId, itemId = item->id] { addItem(from, jobId, itemId); };
     offerWhile(canAdd, this, {.text = told, .actionLabel = tr("Add"), .action = add});
 }
 
@@ -230,13 +228,12 @@ void PartsPanel::removeLine(const LineItem& line) {
     const Job* job = store().job(m_jobId);
     const int place = job ? int(job->lineItems.indexOf(line)) : -1;
     if (place < 0) return;
-    // Once the customer has answered, the line would be charged without having been agreed to.
-    const auto takesLines = [id = m_jobId, status = job->status] {
-        const Job* now = store().job(id);
-        return now && !now->linesFrozen() && now->status == status;
+    const auto sameIn = [name = line.description](const Job& job) {
+        return std::ranges::count(job.lineItems, name, &LineItem::description);
     };
+    const auto isMissing = [=, before = sameIn(*job)](const Job& now) { return !now.linesFrozen() && sameIn(now) < before; };
     if (!store().removeLine(m_jobId, line)) return;
-    offerUndo(this, tr("Removed {line}", {{"line", line.description}}), takesLines,
+    offerUndo(this, m_jobId, tr("Removed {line}", {{"line", line.description}}), isMissing,
               [=, id = m_jobId] { store().insertLine(id, line, place); });
 }
 

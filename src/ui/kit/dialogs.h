@@ -112,7 +112,8 @@ struct Notice {
 };
 Task<> inform(Caller from, Notice notice);
 
-/// A short message at the bottom of the window; a new one replaces it, an empty one takes it away.
+/// A short message at the bottom of the window; a new one replaces it, an empty one takes it away. One with a button leaves
+/// with the page that it comes from, unless that is the window itself.
 struct Message {
     QString text;
     QString actionLabel = {};

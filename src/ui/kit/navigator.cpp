@@ -57,6 +57,7 @@ Answer Navigator::show(Screen* screen, Place place, QWidget* from) {
 }
 
 void Navigator::remove(Layer* layer) {
+    endOffer(layer);
     const auto above = std::find(m_layers.begin(), m_layers.end(), layer) + 1;
     if (size_t(above - m_layers.begin()) <= m_belowSnack) --m_belowSnack;
     const FocusPlace focus = layer->focusBefore;
@@ -185,6 +186,10 @@ void Navigator::closeSnack() {
     if (!m_snack) return;
     m_snack->close();
     m_snack.clear();
+}
+
+void Navigator::endOffer(const QWidget* page) {
+    if (m_offeredOn == page) closeSnack();
 }
 
 void Navigator::keepOrder() {

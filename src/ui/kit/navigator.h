@@ -54,6 +54,8 @@ public:
 
     QWidget* snack(const Message& message, const QWidget* from);
     void closeSnack();
+    /// What was offered on this page or dialog ends with it; the window itself stands for a page of its own content.
+    void endOffer(const QWidget* page);
     /// Whether a page lies over the widget, of which nothing is seen then.
     bool covers(const QWidget* widget) const;
     /// The page or dialog on top, or the window with its own content.
@@ -92,6 +94,7 @@ private:
     std::vector<Layer*> m_layers;
     bool m_closesAll = false;  // at once, without motion
     QPointer<QWidget> m_snack;
+    const QWidget* m_offeredOn = nullptr;  // only compared: the page may be gone
     size_t m_belowSnack = 0;  // how many layers the message lies upon; those opened later lie upon it
 };
 

@@ -5,6 +5,8 @@
 #include <limits>
 
 #include "ui/kit/dialogs.h"
+#include "ui/kit/focus.h"
+#include "ui/kit/layer.h"
 #include "ui/kit/text.h"
 
 namespace ui {
@@ -23,7 +25,9 @@ struct SnackBar : QWidget {
         setAccessibleName(message.text);
         setProperty("role", int(QAccessible::AlertMessage));
         setAttribute(Qt::WA_DeleteOnClose);
+        m_before.note(window->focusWidget());
         const auto act = [this, action = message.action] {
+            m_isUsed = true;
             close();
             action(parentWidget());
         };
@@ -34,6 +38,14 @@ struct SnackBar : QWidget {
 
     bool focusNextPrevChild(bool next) override {
         return Navigator::of(this).moveFocus(next) || QWidget::focusNextPrevChild(next);
+    }
+    /// Whoever used it goes on where he was, and an Enter by habit presses nothing there.
+    void closeEvent(QCloseEvent*) override {
+        QWidget* window = this->window();
+        const bool hasFocus = isAncestorOf(window->focusWidget());
+        if (hasFocus && !m_before.restore()) window->setFocus();
+        if (QWidget* focus = window->focusWidget(); focus && (hasFocus || m_isUsed))
+            standBefore(focus)->setFocus(Qt::PopupFocusReason);
     }
     /// Whoever needs what lies below it need not wait.
     void mousePressEvent(QMouseEvent* press) override { isMereText ? void(close()) : press->ignore(); }
@@ -62,12 +74,17 @@ struct SnackBar : QWidget {
         using Widget = ActionWidget;
         void update(ActionWidget& w) const {
             w.setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
+            w.setFocusPolicy(Qt::TabFocus);  // after a click the keys are still the page's
             w.icon = icon;
             w.setText(label);
             w.setAccessibleName(label);
             w.setAction(onClick);
         }
     };
+
+private:
+    FocusPlace m_before;
+    bool m_isUsed = false;
 };
 
 QString plainText(const std::exception_ptr& error) {
@@ -95,6 +112,8 @@ QWidget* Navigator::snack(const Message& message, const QWidget* from) {
     closeSnack();
     if (message.text.isEmpty()) return nullptr;
     m_snack = new SnackBar(m_window, message);
+    const QWidget* page = around<Layer>(from);
+    m_offeredOn = message.actionLabel.isEmpty() || from == m_window ? nullptr : page ? page : m_window;
     // What can be pressed belongs to what is open now; a mere text is seen on whatever opens next.
     const bool canBePressed = message.stays || !message.actionLabel.isEmpty();
     m_belowSnack = canBePressed ? m_layers.size() : std::numeric_limits<size_t>::max();

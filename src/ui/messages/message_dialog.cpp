@@ -333,21 +333,26 @@ void endWithWhatOpens(QWidget* offer) {
     });
 }
 
+/// How often the job's customer was told this, on whatever way.
+qsizetype timesTold(const Job* job, MessageKind kind) {
+    const auto says = [what = label(kind)](const NoteEntry& note) { return note.system && note.text.endsWith(what); };
+    return job ? std::ranges::count_if(job->notes, says) : 0;
+}
+
 /// The message suits the job while it is `at` this status. The offer comes with what went wrong before it, so that
 /// neither hides the other.
 bool offer(Caller from, const QString& jobId, JobStatus at, MessageKind kind, const QString& trouble, const QString& told = {}) {
-    const auto holds = [=, sales = store().sales().size()] {
+    const auto holds = [=, sales = store().sales().size(), before = timesTold(store().job(jobId), kind)] {
         const Job* job = store().job(jobId);
         const bool isNextSale = kind == MessageKind::review && store().sales().size() != sales;
-        return job && job->status == at && !isNextSale;
+        return job && job->status == at && timesTold(job, kind) == before && !isNextSale;
     };
     const Customer* customer = customerOf(store().job(jobId));
     if (!customer || (customer->phone.trimmed().isEmpty() && customer->email.trimmed().isEmpty())) return false;
     const QString question = ::tr("{message}: tell {customer}?", {{"message", label(kind)}, {"customer", customer->name}});
-    QWidget* shown = offerWhile(holds, from,
-                                {.text = joined({told, trouble, question}, "\n"),
-                                 .actionLabel = ::tr("Message"),
-                                 .action = [window = QPointer(from.window()), jobId, kind, trouble] {
+    const Caller window(from.window());  // the customer has yet to be told when the page is left
+    QWidget* shown = offerWhile(holds, window,
+                                {.text = joined({told, trouble, question}, "\n"), .actionLabel = ::tr("Message"), .action = [=] {
                                      return showMessage(window, jobId, kind, trouble);
                                  }});
     if (shown && kind == MessageKind::review) endWithWhatOpens(shown);

@@ -172,6 +172,9 @@ TEST_F(Closing, aGiftCardIsPrintedAfterAll) {
         drive::press(window, Qt::Key_Return);
         EXPECT_TRUE(shows("Sell a gift card of 200,00 kr.?"));
         click("Sell and print");
+        for (const GiftCard& card : store->giftCards())
+            for (const QWidget* text : window.findChildren<QWidget*>())
+                EXPECT_FALSE(text->accessibleName().contains(card.code)) << "the next customer would read it";
         click("Print");
         EXPECT_FALSE(shows("Print")) << "now it is out";
     }

@@ -76,6 +76,11 @@ TEST_F(Diagnose, theRestIsPassedAndTakenBack) {
     click("Undo");
     EXPECT_EQ(statusOf("m.disk"), CheckStatus::warn) << "changed since";
     EXPECT_EQ(statusOf("c.1"), CheckStatus::notTested);
+
+    choose("More for the checklist", "Mark untested as Pass");
+    store->setStatus(id, JobStatus::collected);  // at the counter
+    drive::settle();
+    EXPECT_FALSE(shows("Undo"));
 }
 
 TEST_F(Diagnose, checksAreAddedDescribedAndRemoved) {

@@ -136,6 +136,11 @@ TEST_F(Repair, aRemovedLineComesBackWithItsStock) {
     EXPECT_EQ(stock(), 2);
 
     clickNth("Remove", 0);
+    store->addItemToJob(id, "display");  // by hand
+    drive::settle();
+    EXPECT_FALSE(shows("Undo"));
+
+    clickNth("Remove", 0);
     const QString number = store->issueInvoice(id);
     drive::settle();
     EXPECT_FALSE(shows("Undo")) << "an issued invoice gets no more lines";

@@ -240,6 +240,10 @@ TEST_F(Messages, anEventTellsTheCustomerOrOffersTo) {
     click("Message");
     EXPECT_THAT(text(), HasSubstr("ready"));
     click("Cancel");
+    start(announce(&desk, jobId, MessageKind::ready));
+    store->noteMessage(jobId, MessageKind::ready, "Email");  // from another page
+    drive::settle();
+    EXPECT_FALSE(shows("Ready to collect: tell Anna Berg?"));
 
     useAccounts();
     store->editJob(jobId, [](Job& job) { job.findings = "The board is dead."; });
