@@ -45,6 +45,11 @@ void setMeterFactory(MeterFactory replacement) { factory() = replacement ? std::
 
 // ---- the work on a job ---------------------------------------------------------------------------------
 
+const Job* jobOnBench(const AppStore& store, const QString& jobId) {
+    const Job* job = store.job(jobId);
+    return job && isOpen(job->status) ? job : nullptr;
+}
+
 std::shared_ptr<BenchWork> BenchWork::of(const AppStore& store, const QString& jobId) {
     static QHash<QString, std::shared_ptr<BenchWork>> works;
     std::shared_ptr<BenchWork>& work = works[jobId];
@@ -236,6 +241,7 @@ QString BenchMeter::unitText() const { return isManual() ? manualUnit() : m_late
 
 BenchMeter::Obstacle BenchMeter::obstacle() const {
     if (!m_store.job(m_jobId)) return {::tr("Open the board from a job to save readings")};
+    if (!jobOnBench(m_store, m_jobId)) return {::tr("This job is closed")};
     if (m_needsNet && m_target.net.isEmpty()) return {::tr("Select a net on the board")};
     if (!m_source) return {::tr("Connect a meter")};
     if (isManual()) return {typedReading() ? QString() : ::tr("Type the value")};
@@ -298,8 +304,10 @@ void BenchMeter::keep(const MeterReading& reading) {
     emit changed();
 }
 
+QString BenchMeter::saidNow() const { return m_store.actor() + DateTime::now().toIso().left(10); }
+
 void BenchMeter::setGoodBoard(bool good) {
-    m_work->goodBoard = good;
+    m_work->goodBoard = good ? saidNow() : QString();
     emit changed();
 }
 

@@ -12,6 +12,9 @@ struct BenchTarget {
     bool operator==(const BenchTarget&) const = default;
 };
 
+/// The job whose device lies on the bench; nullptr once it has left: what is measured next is another one's.
+const Job* jobOnBench(const AppStore& store, const QString& jobId);
+
 /// Where the measuring of a job stands. All its benches share it while the program runs: a look at another job or page
 /// changes nothing.
 struct BenchWork {
@@ -33,7 +36,7 @@ struct BenchWork {
     bool isRepeated = false;           ///< they are gone through again
     std::optional<MeterReading> held;  ///< what the meter showed at the point before, until the probe moves
     std::optional<BoardReading> lastSaved;
-    bool goodBoard = false;
+    QString goodBoard;  ///< who said that this board works, and on which day: it counts for no other
     MeterMode manualMode{};
     QString manualUnit;
 };
@@ -100,7 +103,7 @@ public:
     QString unitText() const;
     QString blocked() const { return obstacle().why; }     ///< why nothing can be kept now; empty: it can
     bool isDoubtful() const { return obstacle().yields; }  ///< a second press keeps it all the same
-    bool goodBoard() const { return m_work->goodBoard; }
+    bool goodBoard() const { return m_work->goodBoard == saidNow(); }
     const std::optional<BoardReading>& lastSaved() const { return m_work->lastSaved; }
 
 signals:
@@ -114,6 +117,7 @@ private:
     Obstacle obstacle() const;
     void take(const MeterReading& reading);
     void keep(const MeterReading& reading);
+    QString saidNow() const;
     void followKind();
     void forget();
     std::optional<MeterReading> typedReading() const { return ManualMeter::read(m_typed, manualMode(), manualUnit()); }

@@ -138,6 +138,8 @@ QString Bench::name() const {
     return joined({job ? job->number : QString(), device ? device->title() : QString()});
 }
 
+QString Bench::keepsFor() const { return jobOnBench(store(), jobId) ? jobId : QString(); }
+
 QString fileNameNow(const QString& kind) { return kind + '-' + DateTime::now().toIso().left(19).replace(':', '-'); }
 
 // ---- pictures ------------------------------------------------------------------------------------------
@@ -162,7 +164,7 @@ Task<> photograph(Caller from, QPointer<Bench> bench) {
     runs = true;
     QString said;
     try {
-        const QString jobId = bench->jobId, caption = bench->caption();
+        const QString jobId = bench->keepsFor(), caption = bench->caption();
         const QByteArray bytes = co_await onWorker([picture] { return encoded(picture, "JPG"); });
         said = co_await keepPicture(bytes, "jpg", jobId, caption);
     } catch (...) {

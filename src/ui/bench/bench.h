@@ -20,6 +20,7 @@ public:
     bool allMeasured() const { return m_allMeasured; }  ///< and the next round begins
     QString caption() const;  ///< of a picture taken now: "U2 · PP3V3"
     QString name() const;     ///< "R-1023 · Fairwind Pocket 5"
+    QString keepsFor() const;  ///< the job that gets a picture taken now; empty: none
 
     /// Connects it, unless it is lent: only one can talk to it.
     void takeMeter();

@@ -45,8 +45,7 @@ public:
 
 protected:
     View build() override {
-        const Job* job = store().job(m_jobId);
-        if (job && !isOpen(job->status)) job = nullptr;  // its device has left: the next one's readings aren't its own
+        const Job* job = jobOnBench(store(), m_jobId);
         const TodayJobs all(store(), store().actor(), DateTime::now());
         const QList<BenchJob> mine = myQueue(all);
         const int space = pagePadding(this).left();

@@ -218,7 +218,7 @@ private:
         store().requireWritable();
         const Alive here(this);
         const QPointer<QWidget> window(this->window()), page(m_bench->screen());
-        const QString jobId = m_bench->jobId;
+        const QString jobId = file.isEmpty() ? m_bench->keepsFor() : m_bench->jobId;
         QString caption = m_bench->caption();
         QImage picture = m_camera.picture();
         m_draws = true;

@@ -70,6 +70,8 @@ void Root::followStore() {
         for (const QPointer<QWidget>& other : QList<QPointer<QWidget>>(windows.begin(), windows.end()))
             if (other && other != this && other->isVisible() && !Desktop::isTray(other)) other->close();
     }
+    const QString person = store().signedIn();
+    if (!person.isEmpty() && std::exchange(m_person, person) != person) focusedJob().set({});  // the bench would go on with it
     rebuildWhenSeen();  // a letter typed on a page above waits for no list of all jobs
 }
 

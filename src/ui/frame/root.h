@@ -30,6 +30,7 @@ private:
     std::shared_ptr<void> m_languageListener;
     QString m_home;  // which one it shows, and in which language
     enum class Home { setup, lock, shell } m_shown = Home::shell;
+    QString m_person;  // who signed in last
     bool m_quitting = false;
 };
 

@@ -721,6 +721,49 @@ TEST_F(BenchTest, aPhoneThatWasHandedOverLeavesTheBench) {
     ui::focusedJob().set({});
 }
 
+TEST_F(BenchTest, aPhoneThatLeftGetsNothingMoreFromItsOpenBench) {
+    BenchPrefs::of(*store).meter = "manual";
+    showDesk();
+    start(ui::showBench(&desk, job));
+    cameras.show(board(Qt::red));
+    store->setStatus(job, JobStatus::collected);  // at another PC
+    drive::settle();
+    drive::press(desk, Qt::Key_5);
+    drive::press(desk, Qt::Key_Return);
+    EXPECT_TRUE(shows("This job is closed"));
+    drive::press(desk, Qt::Key_Space);
+    ASSERT_TRUE(drive::waitUntil([&] { return !QDir(ReportService::reportsDir()).isEmpty(); }));
+    EXPECT_TRUE(readings().isEmpty() && photos().isEmpty());
+    picture("bench_closed_job");
+}
+
+TEST_F(BenchTest, thatABoardWorksIsSaidForOneselfAndForToday) {
+    BenchPrefs::of(*store).meter = "manual";
+    const QString works = "This board works: keep its readings as good";
+    const DateTime evening = DateTime::local(2026, 3, 5, 18), morning = DateTime::local(2026, 3, 6, 8);
+    const auto work = [&](const char* person) {
+        store->updateSettings([&](AppSettings& settings) { settings.defaultTechnician = person; });
+        drive::settle();
+    };
+    setNow(evening);
+    work("Ada");
+    showDesk();
+    start(ui::showBench(&desk, job));
+    click(works);
+    const auto isKeptAsGood = [&] {
+        drive::press(desk, Qt::Key_5);
+        drive::press(desk, Qt::Key_Return);
+        return readings().last().goodBoard;
+    };
+    EXPECT_TRUE(isKeptAsGood());
+    work("Ben");
+    EXPECT_FALSE(drive::isOn(desk, works) || isKeptAsGood());
+    work("Ada");
+    EXPECT_TRUE(drive::isOn(desk, works));
+    setNow(morning);
+    EXPECT_FALSE(isKeptAsGood());
+}
+
 TEST_F(BenchTest, whatTheMeterSaysIsTranslated) {
     L10n::ensure("de");
     L10n::use("de");

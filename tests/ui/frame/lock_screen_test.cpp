@@ -215,6 +215,22 @@ TEST_F(LockTest, theActivityLogShowsTheNewestFirst) {
 
 // ---- on a locked window --------------------------------------------------------------------------
 
+TEST_F(LockTest, theBenchGoesOnWithAJobOnlyForWhoeverWorkedOnIt) {
+    await(store->signIn("Ada", "1111"));
+    await(store->setPin("Ben", "2222"));
+    Root root;
+    drive::show(root);
+    focusedJob().set("adas");
+    const struct { const char *person, *pin, *job; } cases[] = {{"Ada", "1111", "adas"}, {"Ben", "2222", ""}};
+    for (const auto& next : cases) {
+        store->signOut();
+        drive::settle();
+        await(store->signIn(next.person, next.pin));
+        drive::settle();
+        EXPECT_EQ(focusedJob().get(), next.job);
+    }
+}
+
 TEST_F(LockTest, nothingOfTheShopAppearsOverTheLockScreen) {
     await(store->signIn("Ada", "1111"));
     Root root;
