@@ -93,13 +93,15 @@ struct Plugged {
 /// What a phone told, with what somebody found out about its parts by hand.
 struct ReadPhone {
     std::shared_ptr<DeviceReport> report;
-    QString by;
+    QString by, id;   ///< who read it, and the phone's id on the cable
     DateTime leftAt;  ///< a look at another section costs nothing
 
     static ReadPhone left() {
         const ReadPhone& last = outlivingPage<ReadPhone>();
-        return DateTime::now() - last.leftAt < std::chrono::hours(1) ? last : ReadPhone();
+        const bool isTheirs = last.by == store().actor() && DateTime::now() - last.leftAt < std::chrono::hours(1);
+        return isTheirs ? last : ReadPhone();
     }
+    bool isIn(const QList<UsbDevice>& devices) const { return std::ranges::count(devices, id, &UsbDevice::id) > 0; }
 };
 
 /// The phones on a cable, and the report of the one that was read last.
@@ -173,7 +175,7 @@ View UsbPage::build() {
                                              }),
                                         each(devices, [this](const UsbDevice& device) { return phone(device); })},
                                        14}},
-                          when(m_phone.report != nullptr, report)},
+                          when(m_phone.report && m_phone.isIn(devices), report)},
                          16}
                       .pad(pagePadding(this).left())};
 }
@@ -228,6 +230,7 @@ Flow UsbPage::lookFor(Plugged UsbPage::*kind) {
     Plugged found{.answered = true};
     try {
         found.devices = co_await Reader::list();
+        if (m_phone.isIn((this->*kind).devices) && !m_phone.isIn(found.devices)) m_phone = {};  // the next one isn't this one
     } catch (const ShopError& unusable) {
         found.error = unusable.message;
     } catch (...) {
@@ -250,7 +253,7 @@ Flow UsbPage::read(UsbDevice device) {
         if (problem.isEmpty()) {
             const bool isApple = device.os == "iOS";
             const DeviceReport report = isApple ? co_await IosReader::read(device.id) : co_await AndroidReader::read(device.id);
-            m_phone = {std::make_shared<DeviceReport>(report), store().actor(), {}};
+            m_phone = {std::make_shared<DeviceReport>(report), store().actor(), device.id, {}};
         }
     } catch (...) {
         problem = friendlyError(std::current_exception());

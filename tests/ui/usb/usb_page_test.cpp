@@ -112,6 +112,27 @@ TEST_F(UsbPageTest, aPhoneThatIsHereAlreadyKeepsItsJobAndItsName) {
     EXPECT_EQ(store->device("known")->title(), "Samsung Galaxy A52");
 }
 
+TEST_F(UsbPageTest, theNextPhoneOnTheCableGetsNothingOfTheLastOne) {
+    const QString makeJob = "Create a job from this report";
+    const auto plugIn = [&](const QByteArray& id) {
+        tools.write("android", "List of devices attached\n" + id + " device usb:1-1 model:SM_A525F\n");
+    };
+    drive::show(page);
+    for (const bool isWatched : {true, false}) {
+        plugIn("R58N000AAAA");
+        drive::click(page, "Refresh");
+        ASSERT_TRUE(waitFor("Android · R58N000AAAA"));
+        drive::click(page, "Read device");
+        ASSERT_TRUE(waitFor(makeJob));
+        if (!isWatched) page.show(false);  // at another section
+        drive::settle();
+        plugIn("R58N000BBBB");
+        isWatched ? drive::click(page, "Refresh") : page.show(true);
+        ASSERT_TRUE(waitFor("Android · R58N000BBBB"));
+        EXPECT_FALSE(drive::shows(page, makeJob));
+    }
+}
+
 TEST_F(UsbPageTest, aPhoneThatTheShopBoughtIsNotItsSellers) {
     store->upsertDevice({.id = "bought", .customerId = "anna", .serial = "R58N000AAAA"});
     const UsedDevice used = store->buyInDevice("bought", "Passport", "Cash", "anna", 0, 100);
