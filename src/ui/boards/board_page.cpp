@@ -107,8 +107,9 @@ View BoardPage::build() {
     const bool showsPaper = m_showsSchematic && m_schematic;
     const QString selected = m_part >= 0 ? m_board.parts[m_part].name : m_board.netName(m_net);
     if (showsPaper)
-        canvas = RowOrColumn{
-            width >= schematicBesideFrom, {std::move(canvas).expand(), schematicView(m_schematic, selected).expand()}, 2};
+        canvas = RowOrColumn{width >= schematicBesideFrom,
+                             {std::move(canvas).expand(), schematicView(m_schematic, m_board, selected).expand()},
+                             2};
     const View side =
         wide ? panel().width(int(panelWidth * textScale())) : panel().height(std::max(200, window()->height() * 2 / 5));
     // Below each other, a low window has room for two of the three.

@@ -4,6 +4,8 @@
 #include "ui/pages.h"
 #include "ui/shared/files.h"
 
+struct Board;  // boardview/board.h
+
 // What the screens for boards, schematics and manuals share.
 namespace ui {
 
@@ -37,8 +39,8 @@ bool isPdf(const QString& fileName);
 struct OpenedPdf;
 std::shared_ptr<OpenedPdf> openPdf(const QByteArray& bytes);
 /// Pages, zoom, search and copying. It fills its place; empty where the system shows PDFs in a program of its own. What is
-/// selected beside it is looked for.
-View schematicView(const std::shared_ptr<OpenedPdf>& pdf, const QString& selected = {});
+/// selected on the board beside it is looked for.
+View schematicView(const std::shared_ptr<OpenedPdf>& pdf, const Board& board, const QString& selected = {});
 bool canShowPdf();
 
 }  // namespace ui

@@ -11,6 +11,7 @@
 #include <QPdfSearchModel>
 #include <QPdfSelection>
 
+#include "boardview/board_names.h"
 #include "ui/boards/pdf_turns.h"
 #else
 #include <QCryptographicHash>
@@ -98,7 +99,7 @@ QImage paintSheet(const PdfSheet& sheet, const BoardLens& lens, QSize size, doub
 /// A drawing of one or many pages, to be read with the board beside it or alone.
 class SchematicView : public Screen {
 public:
-    explicit SchematicView(std::shared_ptr<OpenedPdf> pdf) : m_pdf(std::move(pdf)) {
+    SchematicView(std::shared_ptr<OpenedPdf> pdf, const Board& board) : m_pdf(std::move(pdf)), m_names(board) {
         m_search.setDocument(&m_pdf->document);
         m_searching.callOnTimeout([this] { searchOn(); });
         shortcut(QKeySequence("PgDown"), [this] { turnTo(m_page + 1); });
@@ -108,8 +109,7 @@ public:
         connect(&m_wanted, &TextValue::changed, this, [this](const QString& text) {
             m_hit = -1;
             m_searched = 0;
-            m_words.clear();
-            m_parts.clear();
+            for (QList<QPdfLink>& hits : m_hits) hits.clear();
             m_search.setSearchString(text.trimmed());
             m_searching.start(0);
             rebuild();
@@ -127,10 +127,9 @@ protected:
         if (m_pdf->isLocked()) return lock();
         if (!pages) return Text{tr("This PDF cannot be shown."), type::body, color::dim}.align(Qt::AlignCenter);
         const auto goTo = [&](int page) { return page < 0 || page >= pages ? Action() : Action([this, page] { turnTo(page); }); };
-        const QString found = m_wanted.isBlank() ? QString()
-                              : m_searching.isActive()
-                                  ? QStringLiteral("…")
-                                  : QStringLiteral("%1 / %2").arg(m_hit + 1).arg(m_words.size() + m_parts.size());
+        const QString found = m_wanted.isBlank()       ? QString()
+                              : m_searching.isActive() ? QStringLiteral("…")
+                                                       : QStringLiteral("%1 / %2").arg(m_hit + 1).arg(allHits().size());
         const auto select = [this] {
             m_selects = !m_selects;
             rebuild();
@@ -205,30 +204,50 @@ private:
         m_markedAreas.clear();
         rebuild();
     }
-    /// "C5", not a part of "C512".
-    static bool isWord(const QPdfLink& hit) {
-        const QString before = hit.contextBefore(), after = hit.contextAfter();
-        return (before.isEmpty() || !before.back().isLetterOrNumber()) && (after.isEmpty() || !after.front().isLetterOrNumber());
+    /// "C5", not a part of "C512" or of the path "/IO/C5". The numbers of its own pins may stand right before it.
+    bool isWanted(QString word) const {
+        const QString wanted = m_search.searchString();
+        static const QRegularExpression pins("^[0-9]+");
+        if (wanted.front().isLetter()) word.remove(pins);
+        return word.compare(wanted, Qt::CaseInsensitive) == 0;
     }
+    bool isWord(const QPdfLink& hit) const {
+        static const QRegularExpression gap("[\\s\u23CE]");  // which is how Qt writes a line's end here
+        return isWanted(hit.contextBefore().section(gap, -1) + m_search.searchString() + hit.contextAfter().section(gap, 0, 0));
+    }
+    void takeHits(int page) {
+        const bool mayBeBall = m_names.isAmbiguous(m_search.searchString());
+        QStringList words;  // of the page, in the order of the hits
+        qsizetype at = -1;
+        for (const QPdfLink& hit : m_search.resultsOnPage(page)) {
+            Rank rank = isWord(hit) ? Whole : Within;
+            if (rank == Whole && mayBeBall) {
+                if (words.isEmpty()) words = m_pdf->document.getAllText(page).text().simplified().split(' ');
+                while (++at < words.size() && !isWanted(words[at])) continue;
+                if (m_names.isBall(words, at)) rank = Ball;
+            }
+            m_hits[rank] << hit;
+        }
+    }
+    QList<QPdfLink> allHits() const { return m_hits[Whole] + m_hits[Ball] + m_hits[Within]; }
     /// Asks page after page, for as long as no hand notices. By itself the model takes ten pages a second.
     void searchOn() {
         const int pages = m_wanted.isBlank() ? 0 : m_pdf->document.pageCount();
         QElapsedTimer clock;
         clock.start();
-        while (m_searched < pages && clock.elapsed() < 15)
-            for (const QPdfLink& hit : m_search.resultsOnPage(m_searched++)) (isWord(hit) ? m_words : m_parts) << hit;
+        while (m_searched < pages && clock.elapsed() < 15) takeHits(m_searched++);
         const bool ends = m_searched >= pages;
         if (ends) m_searching.stop();
-        if (m_hit < 0 && (ends || !m_words.isEmpty()))
+        if (m_hit < 0 && (ends || !m_hits[Whole].isEmpty()))
             showHit(0);
         else if (ends)
             rebuild();
     }
     void showHit(int hit) {
-        const qsizetype words = m_words.size(), hits = words + m_parts.size();
-        if (!hits) return rebuild();
-        m_hit = int(hit % hits);
-        const QPdfLink& found = m_hit < words ? m_words[m_hit] : m_parts[m_hit - words];
+        const QList<QPdfLink> hits = allHits();
+        if (hits.isEmpty()) return rebuild();
+        m_hit = int(hit % hits.size());
+        const QPdfLink& found = hits[m_hit];
         if (found.page() != m_page) turnTo(found.page());
         if (!found.rectangles().isEmpty()) goTo(m_pdf->turn().mapRect(found.rectangles().first()));
         rebuild();
@@ -248,6 +267,7 @@ private:
     }
 
     const std::shared_ptr<OpenedPdf> m_pdf;
+    const BoardNames m_names;
     Look& m_look = m_pdf->look;
     const int& m_page = m_pdf->page;
     QPdfSearchModel m_search;
@@ -256,17 +276,19 @@ private:
     TextValue m_wanted, m_password;
     QTimer m_searching;
     int m_searched = 0;                ///< so many pages
-    QList<QPdfLink> m_words, m_parts;  ///< whole words are shown first
-    int m_hit = -1;                    ///< of both
+    enum Rank { Whole, Ball, Within };  ///< in this order they are shown
+    QList<QPdfLink> m_hits[3];
+    int m_hit = -1;                    ///< of all
     QString m_beside;                  ///< what was selected there last
     bool m_selects = false;
 };
 
 struct Schematic {
     std::shared_ptr<OpenedPdf> pdf;
+    const Board& board;
     QString selected;
     using Widget = SchematicView;
-    QWidget* create() const { return new SchematicView(pdf); }
+    QWidget* create() const { return new SchematicView(pdf, board); }
     void update(SchematicView& w) const {
         w.lookFor(selected);
         w.rebuild();
@@ -282,13 +304,16 @@ public:
 
 protected:
     View build() override {
-        return PageFrame{
-            .title = m_file.title, .body = schematicView(m_pdf), .actions = {keepButton(m_file, m_deviceId)}, .picture = true};
+        return PageFrame{.title = m_file.title,
+                         .body = schematicView(m_pdf, m_noBoard),
+                         .actions = {keepButton(m_file, m_deviceId)},
+                         .picture = true};
     }
 
 private:
     const OpenedFile m_file;
     const QString m_deviceId;
+    const Board m_noBoard;
     const std::shared_ptr<OpenedPdf> m_pdf = openPdf(m_file.bytes);
 };
 
@@ -299,8 +324,8 @@ bool canShowPdf() { return true; }
 std::shared_ptr<OpenedPdf> openPdf(const QByteArray& bytes) {
     return {new OpenedPdf(bytes), [](OpenedPdf* pdf) { QMetaObject::invokeMethod(qApp, [pdf] { delete pdf; }); }};
 }
-View schematicView(const std::shared_ptr<OpenedPdf>& pdf, const QString& selected) {
-    return Schematic{pdf, selected}.key(QString::number(quintptr(pdf.get())));
+View schematicView(const std::shared_ptr<OpenedPdf>& pdf, const Board& board, const QString& selected) {
+    return Schematic{pdf, board, selected}.key(QString::number(quintptr(pdf.get())));
 }
 
 Task<> openSchematic(Caller from, OpenedFile file, OpenedFor whom) {
@@ -311,7 +336,7 @@ Task<> openSchematic(Caller from, OpenedFile file, OpenedFor whom) {
 
 bool canShowPdf() { return false; }
 std::shared_ptr<OpenedPdf> openPdf(const QByteArray&) { return {}; }
-View schematicView(const std::shared_ptr<OpenedPdf>&, const QString&) { return {}; }
+View schematicView(const std::shared_ptr<OpenedPdf>&, const Board&, const QString&) { return {}; }
 
 Task<> openSchematic(Caller from, OpenedFile file, OpenedFor) {
     static const QDir folder = [] {

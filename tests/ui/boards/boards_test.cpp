@@ -45,7 +45,7 @@ protected:
         QPdfWriter writer(&pdf);
         QPainter painter(&writer);
         painter.drawText(1000, 1000, "PP_VDD main rail");
-        painter.drawText(1000, 2000, "C12 C15 TC1");
+        painter.drawText(1000, 2000, "C12 C15 TC1 /IO/C1");
         writer.newPage();
         painter.drawText(1000, 1000, "Second page");
         painter.drawText(1000, 2000, "C1");
@@ -202,7 +202,7 @@ TEST_F(BoardsTest, thePartThatIsSelectedIsFoundInTheSchematic) {
     ASSERT_TRUE(waitFor("Search the text"));
     type("Part, pin or net", "C1");
     drive::press(desk, Qt::Key_Return);
-    ASSERT_TRUE(waitFor("1 / 4")) << "C12, C15 and TC1 come later";
+    ASSERT_TRUE(waitFor("1 / 5")) << "C12, C15, TC1 and a net of another sheet come later";
     EXPECT_TRUE(shows("2 / 2")) << "it is on the second page";
     drive::finishWork();
     drive::grab(desk, "board_part_in_schematic");
