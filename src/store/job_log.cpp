@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "l10n/l10n.h"
+#include "l10n/sentence.h"
 #include "models/format.h"
 #include "store/app_store.h"
 
@@ -92,8 +93,10 @@ void AppStore::addReading(QString jobId, BoardReading reading) {
         const auto before = std::find_if(job.readings.crbegin(), job.readings.crend(),
                                          [&](const BoardReading& other) { return other.at <= reading.at; });
         job.readings.insert(job.readings.crend() - before, reading);
-        log(tr("{job}: {kind} {value} on {where}",
-               {{"job", job.number}, {"kind", label(reading.kind)}, {"value", reading.display()}, {"where", reading.where()}}));
+        const QString where = reading.where();
+        const TextValues told{{"job", job.number}, {"kind", label(reading.kind)}, {"value", reading.display()}, {"where", where}};
+        log(where.isEmpty() ? labelled(job.number, label(reading.kind) + ' ' + reading.display())
+                            : tr("{job}: {kind} {value} on {where}", told));
     });
 }
 

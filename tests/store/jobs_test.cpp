@@ -246,6 +246,9 @@ TEST_F(StoreJobs, ReadingsAreFoundThoughTheyChangedMeanwhile) {
     EXPECT_EQ(job(id).readings.size(), 1);
     store->removeReading(id, shown);
     EXPECT_TRUE(job(id).readings.isEmpty());
+
+    store->addReading(id, {.kind = ReadingKind::diode, .value = "643"});  // at no point that has a name
+    EXPECT_EQ(store->activity().last().text, job(id).number + ": Diode 643 mV");
 }
 
 TEST_F(StoreJobs, NothingIsCheckedInWhileAnotherComputerHasTheData) {
