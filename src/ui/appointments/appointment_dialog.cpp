@@ -11,9 +11,8 @@ namespace {
 
 class AppointmentDialog : public ShopScreen {
 public:
-    AppointmentDialog(Appointment visit, bool isNew) : m_isNew(isNew), m_shown(std::move(visit)), m_visit(m_shown) {
-        connect(&m_reason[&Appointment::reason], &TextValue::changed, this, &Screen::rebuild);
-    }
+    AppointmentDialog(Appointment visit, bool isNew)
+        : m_isNew(isNew), m_hasTime(!isNew), m_shown(std::move(visit)), m_visit(m_shown) {}
 
 protected:
     View build() override;
@@ -31,6 +30,7 @@ private:
     void save();
 
     const bool m_isNew;
+    bool m_hasTime;  // that somebody chose
     const Appointment m_shown;  // as it was when the dialog opened
     Appointment m_visit;
     RecordTexts<Appointment> m_reason{m_shown, {&Appointment::reason}};
@@ -39,8 +39,10 @@ private:
 // ---- what it shows --------------------------------------------------------------------------
 
 View AppointmentDialog::build() {
+    const auto toTime = [this] {
+        if (!m_reason[&Appointment::reason].isBlank()) chooseTime();  // else it was an Enter by habit
+    };
     const Customer* customer = store().customer(m_shown.customerId);
-    const bool isUntouched = m_isNew && !isEdited() && m_reason[&Appointment::reason].isBlank();  // an Enter books no visit
     return DialogFrame{
         m_isNew ? tr("Book an appointment") : tr("Change the appointment"),
         Column{{
@@ -51,11 +53,13 @@ View AppointmentDialog::build() {
                    Wrap{{OutlinedButton{fmtDate(m_visit.at), [this] { chooseDay(); }, "event"}.name(tr("Date")),
                          OutlinedButton{fmtTime(m_visit.at), [this] { chooseTime(); }, "schedule"}.name(tr("Time"))}},
                    dialogs::two(lengthPicker(), devicePicker()),
-                   Field{.value = &m_reason[&Appointment::reason], .label = tr("Reason")},
+                   Field{.value = &m_reason[&Appointment::reason],
+                         .label = tr("Reason"),
+                         .onSubmit = m_hasTime ? Action() : Action(toTime)},
                },
                14},
         {TextButton{tr("Cancel"), [this] { close(); }},
-         Button{.label = tr("Save"), .onClick = [this] { save(); }, .onlyItself = isUntouched}}};
+         Button{.label = tr("Save"), .onClick = [this] { save(); }, .onlyItself = !m_hasTime}}};
 }
 
 Picker<int> AppointmentDialog::lengthPicker() {
@@ -88,6 +92,7 @@ Flow AppointmentDialog::chooseTime() {
     const auto time = co_await pickTime(this, {.initial = timeOf(m_visit.at), .earliest = earliest, .latest = {20, 0}});
     if (!time) co_return;
     m_visit.at = momentOf(dayOf(m_visit.at), *time);
+    m_hasTime = true;
     m_reason[&Appointment::reason].focus();  // where an Enter saves; beside the time it would ask for that again
     rebuild();
 }

@@ -83,6 +83,18 @@ TEST_F(Visits, areBookedAndMoved) {
     EXPECT_EQ(stored(booked.id).at, DateTime::local(2026, 3, 6, 16));
     EXPECT_EQ(stored(booked.id).reason, "Screen and battery");
 
+    start(showAppointmentDialog(&desk, anna.id));
+    type("Reason", "Battery");
+    drive::press(desk, Qt::Key_Return);
+    EXPECT_TRUE(shows("Choose a time")) << "nobody said yet when they come";
+    for (const QString typed : {"9:30", ""}) {
+        drive::look();
+        QTest::keyClicks(desk.focusWidget(), typed);
+        drive::press(desk, Qt::Key_Return);
+    }
+    ASSERT_EQ(store->appointments().size(), 2);
+    EXPECT_EQ(store->appointments().at(1).at, DateTime::local(2026, 3, 6, 9, 30));
+
     setNow(DateTime::local(2026, 3, 6, 17));
     start(showAppointmentDialog(&desk, anna.id, booked.id));
     click("Time");
