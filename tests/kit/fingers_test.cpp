@@ -64,6 +64,27 @@ TEST_F(Fingers, scrollWhereverTheyBeginAndPressNothing) {
     EXPECT_TRUE(drive::findField(shelf, "Note")->hasFocus());
 }
 
+TEST_F(Fingers, onlyStopWhatRollsByItself) {
+    setAnimated(true);
+    for (const int later : {100, 250, 400}) {
+        shelf.findChild<ScrollWidget*>()->verticalScrollBar()->setValue(0);
+        const QPoint from = finger.on("Article 6");
+        finger.touch().press(0, from);
+        for (int step = 1; step <= 5; ++step) QTest::qWait(10), finger.touch().move(0, from - QPoint(0, 25 * step));
+        finger.touch().release(0, from - QPoint(0, 125));
+        QTest::qWait(later);
+        finger.tap({300, 250});
+        const int stopped = shelf.scrolled();
+        EXPECT_GT(stopped, 130) << later;
+        QTest::qWait(100);
+        EXPECT_EQ(shelf.scrolled(), stopped) << later;
+    }
+    EXPECT_EQ(shelf.taken, QList<int>());
+    finger.tap({300, 250});
+    EXPECT_EQ(shelf.taken.size(), 1) << "it stands";
+    setAnimated(false);
+}
+
 /// Also on a page and in a dialog above the window's own content.
 TEST(GlassKeyboard, leavesTheFieldInSightThatOneTypesIn) {
     struct Form : Screen {

@@ -7,6 +7,7 @@
 #include <QMouseEvent>
 #include <QUrl>
 
+#include "ui/kit/input_habit.h"
 #include "ui/kit/scroll.h"
 
 namespace ui {
@@ -156,6 +157,7 @@ void DragWidget::drop() {
 }
 
 void DragWidget::lift(QObject* pressed) {
+    InputHabit::get().scrolls();
     auto* ghost = new QLabel(window());
     ghost->setAttribute(Qt::WA_TransparentForMouseEvents);
     QPixmap picture(size() * devicePixelRatioF());

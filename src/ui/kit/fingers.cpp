@@ -1,6 +1,7 @@
 #include "ui/kit/fingers.h"
 
 #include <QAbstractButton>
+#include <QAbstractItemView>
 #include <QApplication>
 #include <QPointer>
 #include <QScreen>
@@ -59,6 +60,10 @@ QScrollBar* barFor(QWidget* under, QPointF way) {
     const double ahead = isUpright ? -way.y() : -way.x();
     QScrollBar* innermost = nullptr;
     for (; under; under = under->parentWidget()) {
+        if (auto* list = qobject_cast<QAbstractItemView*>(under)) {  // as the system's choice of a file: it goes row by row
+            list->setVerticalScrollMode(QAbstractItemView::ScrollPerPixel);
+            list->setHorizontalScrollMode(QAbstractItemView::ScrollPerPixel);
+        }
         const auto* area = qobject_cast<QAbstractScrollArea*>(under);
         QScrollBar* bar = !area ? nullptr : isUpright ? area->verticalScrollBar() : area->horizontalScrollBar();
         if (!bar || bar->maximum() <= bar->minimum() || bar->singleStep() <= 1) continue;  // a long text goes line by line
@@ -157,7 +162,8 @@ private:
             m_lastAt = press.timestamp();
             m_speed = 0;
             m_hasLeft = false;
-            const bool isMouse = followerAt(window, m_from) || QApplication::activePopupWidget();
+            const bool isBar = qobject_cast<QAbstractSlider*>(widgetAt(window, m_from));  // of the system's own windows
+            const bool isMouse = followerAt(window, m_from) || isBar || QApplication::activePopupWidget();
             m_means = m_isSpread || stopsScrolling() ? Means::Nothing : isMouse ? Means::Mouse : Means::Undecided;
         }
         if (m_means == Means::Undecided) m_landedAs.emplace_back(press.clone());  // a double click follows its press
@@ -246,15 +252,14 @@ private:
 
     /// A finger stops what rolls by, and presses nothing of it.
     bool stopsScrolling() const {
-        constexpr double readable = 0.07;  // m/s
-        bool isFast = false;
+        bool rolls = false;
         for (QScroller* scroller : QScroller::activeScrollers()) {
             const auto* area = qobject_cast<QWidget*>(scroller->target());
             if (!area || !area->rect().contains(area->mapFromGlobal(m_from.toPoint()))) continue;
-            isFast = isFast || QLineF({}, scroller->velocity()).length() > readable;
             scroller->stop();
+            rolls = true;
         }
-        return isFast;
+        return rolls;
     }
 
     InputHabit& m_habit;

@@ -90,6 +90,11 @@ bool SuggestionList::eventFilter(QObject* watched, QEvent* event) {
     return QWidget::eventFilter(watched, event);
 }
 
+/// What the list has no use for scrolls the page around the field.
+void SuggestionList::wheelEvent(QWheelEvent* event) {
+    if (auto* page = around<ScrollWidget>(&m_field)) QCoreApplication::sendEvent(page->viewport(), event);
+}
+
 bool SuggestionList::takeKey(int key) {
     const size_t count = m_offers.size();
     switch (key) {
