@@ -26,6 +26,7 @@ protected:
 
 private:
     QString details(const Sale& sale) const;
+    Task<> print();
     const QString m_saleId;
 };
 
@@ -47,10 +48,17 @@ View SaleDoneDialog::build() {
                                when(isOwed(change), back), centered(details(*sale), type::body, color::dim)},
                               10},
                        {TextButton{tr("Share"), [this] { return shareSaleReceipt(this, m_saleId); }},
-                        OutlinedButton{tr("Print receipt"), [this] { return printSaleReceipt(this, m_saleId); }, "print"},
-                        Button{tr("Done"), [this] { close(); }}},
+                        OutlinedButton{tr("Print receipt"), [this] { return print(); }, "print"},
+                        Button{tr("Done"), [this] { close(); }}.key("done")},
                        400}
         .name(paid);
+}
+
+/// The next Enter means "Done", not another receipt.
+Task<> SaleDoneDialog::print() {
+    const Alive here(this);
+    co_await printSaleReceipt(this, m_saleId);
+    if (here) focusIn("done");
 }
 
 /// The number, and how it was paid.

@@ -67,6 +67,7 @@ private:
                    .label = tr("6-digit code"),
                    .onSubmit = [this] { joinByDigits(); },
                    .maxLength = 7,
+                   .onlyDigits = true,
                    .autofocus = true},
              Field{.value = &m_name,
                    .label = tr("Name of this device"),
