@@ -30,7 +30,7 @@ protected:
     void click(const char* field, int x, bool twice = false, int trembles = 0) {
         const QWidget* editor = drive::findField(form, field);
         const QPoint at = editor->mapTo(&form, QPoint(x, editor->height() / 2));
-        QTest::lastMouseTimestamp += 1000;  // no double click with the one before
+        drive::look();  // no double click with the one before
         for (int press = 0; press <= twice; ++press) {
             QTest::mousePress(form.windowHandle(), Qt::LeftButton, {}, at);
             if (trembles) QTest::mouseMove(form.windowHandle(), at + QPoint(trembles, 0));
@@ -84,9 +84,11 @@ TEST_F(Number, isCorrectedAfterASecondClick) {
     click("Price", 1);
     type("1");
     EXPECT_EQ(form.price.text(), "119,95");
-    click("Price", 1);
-    type("2");
-    EXPECT_EQ(form.price.text(), "2119,95") << "who typed here knows it";
+    for (const char* next : {"150", "200"}) {
+        click("Price", 60);
+        type(next);
+        EXPECT_EQ(form.price.text(), next) << "who typed means all of it again: not 150200";
+    }
     form.price.setText("1");  // as when the next article comes
     click("Price", 60);
     type("3");

@@ -113,6 +113,20 @@ TEST_F(Typists, aScannerForUsKeyboardsIsReadByThePlacesOfTheKeys) {
             drive::typeAs(scanner, page, "F2YZK81ABC\r", set);
             EXPECT_EQ(page.codes.last(), "F2YZK81ABC") << "its last label told how it is set";
         }
+        std::optional<bool> told;
+        recallScanner({}, [&](bool isForUs) { told = isForUs; });  // another PC
+        begin("Text");
+        drive::typeAs(scanner, page, "BEGIN:VCARD\r", &keyboard);
+        EXPECT_EQ(page.text.text(), "");
+        drive::click(page, "Text");
+        drive::typeAs(scanner, page, "https://www.example.com/?id=1\r", &keyboard);
+        EXPECT_EQ(page.text.text(), "https://www.example.com/?id=1");
+        EXPECT_EQ(told, true);
+        recallScanner(told, {});  // the next start
+        begin("Button");
+        drive::typeAs(scanner, page, "F2YZK81ABC\r", &keyboard);
+        EXPECT_EQ(page.codes, QStringList{"F2YZK81ABC"});
+        recallScanner({}, {});
     }
 }
 

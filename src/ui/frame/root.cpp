@@ -46,6 +46,7 @@ Root::Root() {
     store().onChange(this, [this] { followStore(); });
     Navigator::of(this).setGate([this](const QWidget* from) { return mayAppear(from); });
     setKnownCodes(isCounterCode);
+    recallScanner(uiPrefs().scannerForUs(), [](bool isForUs) { uiPrefs().setScannerForUs(isForUs); });
     searchAnywhere();
     qApp->installEventFilter(this);
     followStore();

@@ -243,6 +243,7 @@ struct Segment {
         w.icon = icon;
         w.setSizePolicy(w.isTall() ? QSizePolicy::Preferred : QSizePolicy::Maximum, QSizePolicy::Fixed);
         w.chosen = chosen;
+        w.isAside = look == Strip::Segments;
         w.setText(label);
         w.setAccessibleName(label);
         w.setProperty("on", chosen);

@@ -9,6 +9,7 @@ enum class Mark { Switch, Check };
 
 class MarkWidget : public Control {
 public:
+    MarkWidget() { isAside = true; }
     void show(Mark mark, const QString& label, const QString& subtitle, bool on);
 
 protected:
@@ -43,7 +44,7 @@ using CheckBox = MarkOf<Mark::Check>;
 
 class ChipWidget : public Control {
 public:
-    ChipWidget() { inGroup = true; }
+    ChipWidget() { inGroup = isAside = true; }
     void show(const QString& label, const QString& icon, bool selected);
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override;
@@ -67,7 +68,7 @@ struct Chip {
 
 class ChoiceWidget : public Control {
 public:
-    ChoiceWidget() { inGroup = true; }
+    ChoiceWidget() { inGroup = isAside = true; }
     StackLayout box{this};
     QColor surface, border;
     int radius = 0;

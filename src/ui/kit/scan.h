@@ -17,6 +17,10 @@ bool looksLikeCode(const QString& text);
 /// Tells a scanned code that looks like any number, such as an article's "10400", from an amount that was typed.
 void setKnownCodes(std::function<bool(const QString&)> knows);
 
+/// How this PC's scanner is set, if that is known, and who remembers what its codes tell of it: from the factory on it types as if
+/// the PC had a US keyboard.
+void recallScanner(std::optional<bool> forUsKeyboard, std::function<void(bool)> note);
+
 /// For who was shown a code that is meant for the page below.
 void handScan(QWidget* window, const QString& code);
 

@@ -166,8 +166,11 @@ View SetupPage::requiredInputs() {
 View SetupPage::receiptInputs() {
     // Enter leads from field to field; only after the last one is the form complete.
     const auto input = [this](TextValue& value, const QString& label, TextValue* next, Input kind = Input::Text) {
-        return Field{
-            .value = &value, .label = label, .input = kind, .onSubmit = [this, next] { next ? next->focus() : finish(); }};
+        return Field{.value = &value,
+                     .label = label,
+                     .input = kind,
+                     .onSubmit = [this, next] { next ? next->focus() : finish(); },
+                     .isLast = !next};
     };
     const AppSettings shop = shopThere();
     Field registration = input(m_registration, shop.registrationTitle(), hasMobilePay() ? &m_mobilePay : nullptr);

@@ -37,6 +37,7 @@ void UiPrefs::read(const boost::json::object& prefs) {
     m_detailsHidden = isTrue("detailsHidden");
     m_backupCopyDir = textOf("backupCopyDir");
     m_readOfCopy = textOf("readOfCopy");
+    m_scannerForUs = prefs.contains("scannerForUs") ? std::optional(isTrue("scannerForUs")) : std::nullopt;
     destination = Destination(qBound(0, models::integer(prefs.if_contains("page")), int(Destination::schematics)));
     mirroredBoards = textOf("mirroredBoards").split('\n', Qt::SkipEmptyParts);
     const auto placeOf = [&](const char* key) { return QByteArray::fromBase64(textOf(key).toLatin1()); };
@@ -62,6 +63,10 @@ void UiPrefs::setReadOfCopy(const QString& file) {
     m_readOfCopy = file;
     changed();
 }
+void UiPrefs::setScannerForUs(bool isForUs) {
+    m_scannerForUs = isForUs;
+    changed();
+}
 
 void UiPrefs::changed() {
     save();
@@ -76,6 +81,7 @@ void UiPrefs::save() {
     json.key("detailsHidden").value(m_detailsHidden);
     if (!m_backupCopyDir.isEmpty()) json.key("backupCopyDir").value(m_backupCopyDir);
     if (!m_readOfCopy.isEmpty()) json.key("readOfCopy").value(m_readOfCopy);
+    if (m_scannerForUs) json.key("scannerForUs").value(*m_scannerForUs);
     if (destination != Destination::today) json.key("page").value(int(destination));
     if (!mirroredBoards.isEmpty()) json.key("mirroredBoards").value(mirroredBoards.join('\n'));
     const std::pair<const char*, const QByteArray&> places[] = {

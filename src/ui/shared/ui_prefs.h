@@ -16,11 +16,13 @@ public:
     bool detailsHidden() const { return m_detailsHidden; }            ///< the details beside the list of jobs
     const QString& backupCopyDir() const { return m_backupCopyDir; }  ///< empty: no second copy of the backups
     const QString& readOfCopy() const { return m_readOfCopy; }  ///< the last file with unsaved work that the user was told of
+    std::optional<bool> scannerForUs() const { return m_scannerForUs; }  ///< the scanner types for a US keyboard; none: not known
     // These save at once.
     void setSidebarHidden(bool hidden);
     void setDetailsHidden(bool hidden);
     void setBackupCopyDir(const QString& folder);
     void setReadOfCopy(const QString& file);
+    void setScannerForUs(bool isForUs);
 
     // Where the user is, and where the next start begins; saved when the program ends.
     Destination destination = Destination::today;
@@ -44,6 +46,7 @@ private:
     QString m_file;  ///< none before load(): then nothing is saved
     bool m_sidebarHidden = false, m_detailsHidden = false;
     QString m_backupCopyDir, m_readOfCopy;
+    std::optional<bool> m_scannerForUs;
     ChangeNotifier m_notifier;
     QThreadPool m_writer;  ///< one thread, so that the last change is written last
 };
