@@ -143,6 +143,7 @@ TEST_F(UsbPageTest, aPhoneThatTheShopBoughtIsNotItsSellers) {
     drive::click(page, "Create a job from this report");  // of a phone for sale nobody is asked whose it is
     ASSERT_TRUE(drive::waitUntil([&] { return store->jobs().size() == 1; }));
     EXPECT_TRUE(store->isForShop(store->jobs().at(0)));
+    store->setStatus(store->jobs().at(0).id, JobStatus::ready);
 
     Navigator::of(&page).closeAll();
     store->sellUsedDevice(used.id, "Card", 200);
