@@ -283,7 +283,7 @@ private:
         RecordVersion main{current};
         if (latest) main.at = std::min(latest->at, present), main.by = latest->person;
         QByteArray merged = mergeRecord(list, before, version, main);
-        if (change.key == settingsKey && m_store.lockEnabled())
+        if (change.key == settingsKey && m_store.lockEnabled() && m_sync.m_isShops)  // else this PC has allowed it
             merged =
                 allowedSettings(AppSettings::fromJson(parseJson(std::string_view(current)).as_object()), merged, change.person);
         if (before.isNull() && !current.isNull()) merged = withAmountsOf(list, merged, current);

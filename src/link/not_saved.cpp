@@ -7,7 +7,7 @@
 #include "link/record_merge.h"
 #include "link/shop_records.h"
 #include "store/app_store.h"
-#include "store/data_folder.h"
+#include "store/held_save.h"
 #include "util/json.h"
 #include "util/json_writer.h"
 #include "util/worker.h"
@@ -39,17 +39,19 @@ NotSaved::NotSaved(const ShopData& before, const ShopData& held, const ShopData&
     const DateTime at = held.savedAt.value_or(present).toUtc();
     RecordTexts texts(now);
     for (const RecordEdit& edit : done) {
-        if (edit.key == settingsKey) continue;
         const QByteArray last = edit.now.isNull() ? edit.before : QByteArray();
         m_changes << RecordChange{.key = edit.key, .json = edit.now, .before = edit.before, .last = last, .base = base, .at = at};
-        if (edit.key.collection == "activity" || !isMissing(m_changes.last(), edit.before, texts.find(edit.key))) continue;
+        // The program itself changes the settings all day.
+        const bool isNamed = edit.key.collection != "activity" && edit.key != settingsKey;
+        if (!isNamed || !isMissing(m_changes.last(), edit.before, texts.find(edit.key))) continue;
         if (const QString name = nameIn(edit.now); !name.isEmpty() && !m_names.contains(name)) m_names << name;
     }
 }
 
-QCoro::Task<std::shared_ptr<const NotSaved>> NotSaved::read(QString held, ShopData now) {
+QCoro::Task<std::shared_ptr<const NotSaved>> NotSaved::read(HeldSave held, ShopData now) {
     co_return co_await onWorker([&] {  // only this thread lets go of records
-        return std::make_shared<const NotSaved>(readDataFile(fileBefore(held)), readDataFile(held), now);
+        const auto [before, saved] = held.read();
+        return std::make_shared<const NotSaved>(before, saved, now);
     });
 }
 

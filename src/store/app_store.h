@@ -14,8 +14,8 @@
 
 #include "models/data_file.h"
 #include "models/number_series.h"
-#include "store/data_folder.h"
 #include "store/folder_lock.h"
+#include "store/held_save.h"
 #include "store/member_client.h"
 #include "store/moved_amounts.h"
 #include "store/named_media.h"
@@ -756,7 +756,7 @@ private:
     quint64 m_revision = 0, m_savedRevision = 0;     ///< count the changes
     quint64 m_loadedRevision = 0;                    ///< what was here when the data last came from the disk
     quint64 m_workRevision = 0, m_keptRevision = 0;  ///< the last that is the user's work, and that is in a copy
-    QString m_heldSave;                              ///< what the next start goes on from if no save comes through
+    HeldSave m_heldSave;                             ///< what the next start goes on from if no save comes through
     quint64 m_heldRevision = 0;
     int m_writes = 0;
     int m_loading = 0, m_loads = 0, m_replaced = 0;

@@ -4,19 +4,10 @@
 #include <thread>
 
 #include "models/json_read.h"
-#include "store/folders.h"
 #include "util/files.h"
 #include "util/json.h"
 
 namespace {
-
-QByteArray readAll(const QString& path) {
-    QFile file(path);
-    if (!file.open(QIODevice::ReadOnly)) throw FileError(path, file.errorString());
-    const QByteArray content = file.readAll();
-    if (content.size() != file.size()) throw FileError(path, file.errorString());
-    return content;
-}
 
 /// A virus scanner or a waking network disk may hold a file back for a moment. To go on without
 /// it would show an empty shop.
@@ -35,7 +26,7 @@ auto patiently(Read read) {
 /// One that cannot be read or stored holds for this run only: by it the PC knows its own backups.
 QString pcIdIn(const QString& path) {
     try {
-        const QByteArray stored = QFile::exists(path) ? patiently([&] { return readAll(path); }) : QByteArray();
+        const QByteArray stored = QFile::exists(path) ? patiently([&] { return readFile(path); }) : QByteArray();
         if (const QString id = QString::fromUtf8(stored).trimmed(); !id.isEmpty()) return id;
         const QString id = newId();
         writeFile(path, id.toUtf8());
@@ -93,7 +84,7 @@ bool isKnown(const FileStamp& now, const std::optional<FileStamp>& known, const 
 }
 
 ShopData readDataFile(const QString& path) {
-    return readShopData(patiently([&] { return readAll(path); }));
+    return readShopData(patiently([&] { return readFile(path); }));
 }
 
 LoadedData loadDataFile(const QString& path) {
@@ -112,62 +103,11 @@ LoadedData loadDataFile(const QString& path) {
     return loaded;
 }
 
-QString heldSaveOf(const QString& path, const QString& writeId) {
-    if (writeId.isEmpty()) return {};
-    return path + ".after-" + QString(writeId).replace(':', '-') + ".json";  // the ending lets it be restored
-}
-
-QString takeHeldSave(const QString& path, LoadedData& loaded) {
-    const QString held = heldSaveOf(path, loaded.stamp.writeId);
-    if (!loaded.data || held.isEmpty() || !QFile::exists(held)) return {};
-    try {
-        loaded.data = readDataFile(held);
-        return held;
-    } catch (const std::exception& error) {
-        qWarning("store: %s: %s", qUtf8Printable(held), error.what());
-        return {};
-    }
-}
-
-QString fileBefore(const QString& held) { return held + ".before"; }
-
-void copyFileBefore(const QString& held, const QString& path) {
-    if (const QString copy = fileBefore(held); !QFile::exists(copy)) writeFile(copy, readAll(path), {.ownerOnly = true});
-}
-
-void removeHeldSave(const QString& held) {
-    QFile::remove(fileBefore(held));
-    QFile::remove(held);
-}
-
-void keepOtherHeldSaves(const QString& path, const QString& taken) {
-    const QFileInfo file(path);
-    for (const QFileInfo& held : file.dir().entryInfoList({file.fileName() + ".after-*.json"}, QDir::Files)) {
-        if (held.fileName() == QFileInfo(taken).fileName()) continue;
-        const QString time = held.lastModified().toString("yyyy-MM-dd_HHmmss");
-        const QString kept = QDir(backupsFolder()).filePath("tinkerloft-not-saved-" + time + ".json");
-        if (QFile::rename(held.filePath(), kept)) QFile::rename(fileBefore(held.filePath()), fileBefore(kept));
-    }
-}
-
-QStringList keptHeldSaves() {
-    QStringList kept;
-    const QDir backups(backupsFolder());
-    for (const QString& held : backups.entryList({"tinkerloft-not-saved-*.json"}, QDir::Files, QDir::Name))
-        if (const QString path = backups.filePath(held); QFile::exists(fileBefore(path))) kept << path;
-    return kept;
-}
-
-void settleHeldSave(const QString& kept) {
-    QFile::remove(fileBefore(kept));
-    QFile::rename(kept, QString(kept).replace("-not-saved-", "-held-"));
-}
-
 QString setAside(const QString& path, const QString& why) {
     if (const QString copy = copyAsideOf(QFileInfo(path), why); !copy.isEmpty()) return copy;
     // The ending lets it be restored like any data file.
     const QString copy = path + "." + why + "-" + QString::number(DateTime::now().micros() / 1000) + ".json";
-    writeFile(copy, readAll(path), {.ownerOnly = true});
+    writeFile(copy, readFile(path), {.ownerOnly = true});
     if (copyAsideOf(QFileInfo(path), why).isEmpty()) throw FileError(copy, "The copy is not complete");
     return copy;
 }

@@ -35,21 +35,6 @@ struct LoadedData {
 LoadedData loadDataFile(const QString& path);
 ShopData readDataFile(const QString& path);  ///< throws JsonError, too
 
-/// Where a save stays that another program keeps from replacing the data file, which has this id.
-QString heldSaveOf(const QString& path, const QString& writeId);
-/// Goes on from such a save, if there is one of this data file, and returns its path.
-QString takeHeldSave(const QString& path, LoadedData& loaded);
-/// A copy of the data file that such a save was to replace: by it one knows what was done since.
-QString fileBefore(const QString& held);
-void copyFileBefore(const QString& held, const QString& path);
-void removeHeldSave(const QString& held);
-/// What somebody else's work came before goes to the backups, of which the user is told.
-void keepOtherHeldSaves(const QString& path, const QString& taken);
-/// Those of which it is known what they were to replace.
-QStringList keptHeldSaves();
-/// It stays in the backups, but nobody is told of it any more.
-void settleHeldSave(const QString& kept);
-
 inline const QString kUnreadable = "unreadable", kLaterVersion = "later-version";
 /// Keeps a copy of a data file of which not all can be read, before anything replaces it, and returns its path.
 QString setAside(const QString& path, const QString& why = kUnreadable);

@@ -7,8 +7,8 @@
 #include "models/format.h"
 #include "store/app_store.h"
 #include "store/auto_backup_runner.h"
-#include "store/data_folder.h"
 #include "store/folder_guard.h"
+#include "store/held_save.h"
 #include "util/files.h"
 #include "util/turn.h"
 #include "util/worker.h"
@@ -33,7 +33,7 @@ struct AppStore::Save {
     QString error;
     bool inUse = false;   ///< another program has the file open
     QString copy;         ///< of the file that it replaces, if that holds more than was read
-    QString held;         ///< the last save that could not replace the file, until one does
+    HeldSave held;        ///< the last save that could not replace the file, until one does
     bool isHeld = false;  ///< that is this one
 
     QPromise<void> done{};
@@ -63,7 +63,7 @@ struct AppStore::Save {
             inUse = file && file->isInUse();
         }
         if (outcome != Written) return;
-        if (!held.isEmpty()) removeHeldSave(std::exchange(held, {}));
+        if (!held.isNone()) std::exchange(held, {}).remove();
         file = FileStamp{.exists = true, .writeId = data.writeId};
         mediaToDelete.removeIf([&](const QString& name) {
             QFile media(QDir(mediaDir).filePath(name));
@@ -78,11 +78,11 @@ struct AppStore::Save {
         try {
             next.commit();
         } catch (const FileError&) {
-            const QString beside = file && !unreadable ? heldSaveOf(path, file->writeId) : QString();
+            const HeldSave beside = file && !unreadable ? HeldSave(path, file->writeId) : HeldSave();
             try {
-                if (!beside.isEmpty()) {
-                    next.commitAs(beside), held = beside, isHeld = true;
-                    copyFileBefore(beside, path);
+                if (!beside.isNone()) {
+                    next.commitAs(beside.path()), held = beside, isHeld = true;
+                    held.keepFormer(path);
                 }
             } catch (const FileError& error) {
                 qWarning("store: %s", error.what());
@@ -304,7 +304,7 @@ QCoro::Task<bool> AppStore::load() {
     ++m_loading;
     struct Loaded : LoadedData {
         NamedMedia media;
-        QString held;
+        HeldSave held;
         /// What the window would wait for later.
         void prepare() {
             QStringList none;
@@ -317,9 +317,9 @@ QCoro::Task<bool> AppStore::load() {
     // Behind a pointer, so that the worker never holds the last handle on a record.
     const auto read = [path = m_dataPath, lock = m_lock, session = m_session, write = m_writes + 1, isFirst = !m_file] {
         auto loaded = std::make_shared<Loaded>(loadDataFile(path));
-        loaded->held = takeHeldSave(path, *loaded);
+        loaded->held = HeldSave::takeInto(*loaded, path);
         if (loaded->error.isEmpty()) lookWhoHolds(lock, *loaded, session, write, isFirst);
-        if (loaded->data && !loaded->other) keepOtherHeldSaves(path, loaded->held);
+        if (loaded->data && !loaded->other) loaded->held.putOthersAside(path);
         if (loaded->data) loaded->prepare();
         return loaded;
     };
@@ -360,7 +360,7 @@ QCoro::Task<bool> AppStore::load() {
     m_media.follow(m_data, m_mediaToDelete);
     m_mediaToDelete.clear();
     if (!loaded->other) m_heldSave = loaded->held;
-    if (loaded->raisedNumbers || !m_heldSave.isEmpty()) {
+    if (loaded->raisedNumbers || !m_heldSave.isNone()) {
         ++m_revision;
         saveSoon();
     }
@@ -372,7 +372,7 @@ QCoro::Task<QString> AppStore::keepUnsaved() {
     QString kept;
     while (here && hasUnsaved()) {
         const quint64 revision = m_revision;
-        kept = co_await keepAll("tinkerloft-not-saved-");
+        kept = co_await keepAll(kUnsavedBackup);
         if (!here) break;
         m_keptRevision = revision;
         m_kept << kept;

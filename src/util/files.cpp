@@ -146,6 +146,14 @@ void FileReplacement::commitAs(const QString& path) {
     m_committed = true;
 }
 
+QByteArray readFile(const QString& path) {
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly)) throw FileError(path, file.errorString());
+    const QByteArray content = file.readAll();
+    if (content.size() != file.size()) throw FileError(path, file.errorString());
+    return content;
+}
+
 void writeFile(const QString& path, const QByteArray& content, const WriteOptions& options) {
     FileReplacement file(path, options);
     file.write(content);

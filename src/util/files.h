@@ -43,6 +43,7 @@ private:
 /// Replaces a file as a whole: whoever reads it, also after a power cut, finds
 /// the old content or the new. Throws FileError and then leaves the old file as it was.
 void writeFile(const QString& path, const QByteArray& content, const WriteOptions& options = {});
+QByteArray readFile(const QString& path);  ///< throws FileError, also when not all of it can be read
 /// Adds to an open file. Throws FileError, also when only a part had room.
 void writeAll(QFile& file, QByteArrayView content);
 /// Waits until the disk has what was written to an open file. Throws FileError.

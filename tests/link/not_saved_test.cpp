@@ -38,11 +38,13 @@ TEST_F(NotSavedTest, comesBackOnceBesideWhatWasDoneSince) {
     store->creditSale(lost.id, {.quantities = {{0, 1}}, .reason = "Broken", .settlement = Settlement::credit});
     store->addPayment(job, paying(20, "Cash"));
     store->applyStocktake({{"cable", 5}});
+    store->updateSettings([](AppSettings& shop) { shop.iban = "DK50", shop.city = "Aarhus"; });
     const double credit = store->customer("anna")->credit;
     workOnElsewhere();
     const Sale later = store->createSale({cables(3)}, "Card", {});
     ASSERT_EQ(later.number, lost.number);
     store->editJob(job, [](Job& edited) { edited.findings = "Corroded"; });
+    store->updateSettings([](AppSettings& shop) { shop.city = "Odense"; });
 
     EXPECT_EQ(NotSaved(before, held, store->data()).names(), (QStringList{store->job(job)->number, lost.number}));
     for (int press = 0; press < 2; ++press) {
@@ -53,6 +55,7 @@ TEST_F(NotSavedTest, comesBackOnceBesideWhatWasDoneSince) {
         EXPECT_EQ(store->job(job)->findings, "Corroded");
         EXPECT_EQ(store->item("cable")->stock, 5 - 3);
         EXPECT_EQ(store->customer("anna")->credit, credit);
+        EXPECT_EQ(store->settings().iban + " " + store->settings().city, "DK50 Odense");
         EXPECT_TRUE(NotSaved(before, held, store->data()).names().isEmpty());
     }
 }

@@ -275,23 +275,23 @@ TEST_F(StoreSaving, TheNextStartGoesOnFromASaveThatAnotherProgramHeldUp) {
     await(store->close());
 
     // The same as on Windows, wherever this runs.
-    const QString held = heldSaveOf(dataFile(), before);
-    ASSERT_TRUE(QFile::rename(dataFile(), held));
+    const HeldSave held(dataFile(), before);
+    ASSERT_TRUE(QFile::rename(dataFile(), held.path()));
     replaceDataFile(old);
     store = open();
     EXPECT_EQ(store->settings().businessName, "last sale");
     ASSERT_TRUE(await(store->flush()));
     EXPECT_TRUE(content(dataFile()).contains("last sale"));
-    EXPECT_FALSE(QFile::exists(held));
+    EXPECT_FALSE(QFile::exists(held.path()));
     await(store->close());
 
     // Somebody worked with the data meanwhile.
-    writeFile(held, old);
-    copyFileBefore(held, dataFile());
+    writeFile(held.path(), old);
+    held.keepFormer(dataFile());
     store = open();
     EXPECT_EQ(store->settings().businessName, "last sale");
-    EXPECT_FALSE(QFile::exists(held));
-    EXPECT_THAT(keptHeldSaves(), testing::SizeIs(1));
+    EXPECT_FALSE(QFile::exists(held.path()));
+    EXPECT_THAT(HeldSave::aside(), testing::SizeIs(1));
 }
 
 TEST_F(StoreSaving, ForgetsWhatALoadMustNotKeep) {

@@ -5,8 +5,6 @@
 #include "l10n/sentence.h"
 #include "link/not_saved.h"
 #include "models/format.h"
-#include "store/data_folder.h"
-#include "store/folders.h"
 #include "ui/shared/destinations.h"
 #include "ui/shared/tinted.h"
 #include "ui/shared/ui_prefs.h"
@@ -27,15 +25,6 @@ QString lockMessage() {
         {{"device", holder.pc.isEmpty() ? tr("another computer") : holder.pc}, {"time", fmtDateTime(holder.since)}});
 }
 
-/// What could not be saved as the program ended, and nobody was there to be told.
-QStringList copiesAfter(const QString& read) {
-    QStringList files =
-        QDir(backupsFolder()).entryList({"tinkerloft-not-saved-*.zip", "tinkerloft-not-saved-*.json"}, QDir::Files, QDir::Name);
-    const auto isHeld = [](const QString& file) { return QFile::exists(fileBefore(QDir(backupsFolder()).filePath(file))); };
-    files.removeIf([&](const QString& file) { return file <= read || isHeld(file); });
-    return files;
-}
-
 QString saveMessage() {
     return store().dataInUse()
                ? tr("Your changes are not saved yet: another program has the data file open, such as a virus scanner.")
@@ -45,7 +34,8 @@ QString saveMessage() {
 }  // namespace
 
 Flow DataBanner::findKept() {
-    const QStringList files = co_await onWorker([read = uiPrefs().readOfCopy()] { return copiesAfter(read); });
+    QStringList files = co_await onWorker(backupsOfUnsaved);  // as the program ended, and nobody was there to be told
+    files.removeIf([read = uiPrefs().readOfCopy()](const QString& file) { return file <= read; });
     m_kept = files + m_kept;
     m_kept.removeDuplicates();
     rebuild();
@@ -58,18 +48,18 @@ void DataBanner::closeKept() {
 }
 
 Flow DataBanner::findHeld() {
-    m_held = co_await onWorker(keptHeldSaves);
+    m_held = co_await onWorker(HeldSave::aside);
     rebuild();
-    for (const QString& path : QStringList(m_held)) {
-        const auto notSaved = co_await NotSaved::read(path, store().data());
-        if (m_held.contains(path)) m_lost << notSaved->names();
+    for (const HeldSave& held : QList(m_held)) {
+        const auto notSaved = co_await NotSaved::read(held, store().data());
+        if (m_held.contains(held)) m_lost << notSaved->names();
     }
     rebuild();
 }
 
 Flow DataBanner::bringBack() {
-    for (const QString& path : QStringList(m_held)) {
-        const auto notSaved = co_await NotSaved::read(path, store().data());
+    for (const HeldSave& held : QList(m_held)) {
+        const auto notSaved = co_await NotSaved::read(held, store().data());
         notSaved->bringInto(store());
         if (!co_await store().flush()) co_return;  // it can be done once more
     }
@@ -79,14 +69,14 @@ Flow DataBanner::bringBack() {
 
 Flow DataBanner::closeHeld() {
     m_lost.clear();
-    const QStringList held = std::exchange(m_held, {});
+    const QList<HeldSave> held = std::exchange(m_held, {});
     rebuild();
-    co_await onWorker([held] { std::ranges::for_each(held, settleHeldSave); });
+    co_await onWorker([held] { std::ranges::for_each(held, &HeldSave::settle); });
 }
 
 QString DataBanner::heldMessage() const {
     QStringList files;
-    for (const QString& path : m_held) files << QFileInfo(path).fileName();
+    for (const HeldSave& held : m_held) files << QFileInfo(held.path()).fileName();
     const QString file = files.join(", ");
     if (m_lost.isEmpty()) return tr("What was not saved here is kept in {file}.", {{"file", file}});
     constexpr int most = 6;

@@ -1,4 +1,5 @@
 #pragma once
+#include "store/held_save.h"
 #include "ui/pages.h"
 #include "ui/shared/shop.h"
 
@@ -23,7 +24,7 @@ private:
     View strip(const QString& icon, const QString& message, const QString& label, Action action, View other = {});
 
     QStringList m_kept;   // backups of what could not be saved, also by earlier runs, until the user has closed the message
-    QStringList m_held;   // saves that came too late, and can be brought back
+    QList<HeldSave> m_held;  // saves that came too late, and can be brought back
     QStringList m_lost;   // what they have and the shop lacks, by number or name
     QString m_laterCopy;  // of the data file of a later version; likewise
 };

@@ -1,7 +1,7 @@
 #include <QDir>
 
-#include "store/data_folder.h"
 #include "store/folders.h"
+#include "store/held_save.h"
 #include "support/ui_fixture.h"
 #include "ui/frame/root.h"
 #include "ui/shared/ui_prefs.h"
@@ -112,23 +112,26 @@ TEST_F(DataBannerTest, bringsBackWhatAHeldSaveHadWhenTheDataChangedSince) {
     store->upsertCustomer(anna);
     store->addPriceItems({{.id = "cable", .name = "Cable", .price = 10, .stock = 5}});
     await(store->flush());
-    const QString kept = QDir(backupsFolder()).filePath("tinkerloft-not-saved-9999-01-01_120000.json");
-    QFile::copy(store->dataPath(), fileBefore(kept));
+    const QString id = store->writeId();
+    const HeldSave held(store->dataPath(), id);
+    QByteArray changed = readFile(store->dataPath()).replace(id.toUtf8(), "another");  // by somebody else
+    held.keepFormer(store->dataPath());
     const Job lost = store->createJob(anna.id, {}, "Cracked");
     const Sale sale = store->createSale({store->item("cable")->asLine(2)}, "Cash", anna.id);
     await(store->flush());
-    QFile::copy(store->dataPath(), kept);
+    QFile::copy(store->dataPath(), held.path());
 
-    QFile::remove(store->dataPath());
-    QFile::copy(fileBefore(kept), store->dataPath());
+    writeFile(store->dataPath(), changed);
     await(store->reload());
+    const QList<HeldSave> kept = HeldSave::aside();
+    ASSERT_EQ(kept.size(), 1);
     ASSERT_EQ(store->item("cable")->stock, 5);
     const Sale later = store->createSale({store->item("cable")->asLine(1)}, "Card", {});
 
     Root next;
     drive::show(next, {1280, 800});
     const QString told = "This was not saved when the program ended: " + lost.number + ", " + sale.number + ". It is kept in " +
-                         QFileInfo(kept).fileName() + ".";
+                         QFileInfo(kept[0].path()).fileName() + ".";
     EXPECT_TRUE(drive::waitUntil([&] { return drive::shows(next, told); }));
     drive::grab(next, "banner_held_1280");
     next.resize(800, 600);
@@ -140,7 +143,7 @@ TEST_F(DataBannerTest, bringsBackWhatAHeldSaveHadWhenTheDataChangedSince) {
     drive::grab(next, "banner_held_done");
     EXPECT_TRUE(store->job(lost.id) && store->sales().contains(sale.id) && store->sales().contains(later.id));
     EXPECT_EQ(store->item("cable")->stock, 2);
-    EXPECT_FALSE(QFile::exists(kept) || QFile::exists(fileBefore(kept)));
+    EXPECT_FALSE(QFile::exists(kept[0].path()) || !HeldSave::aside().isEmpty());
 }
 
 #ifdef __linux__
