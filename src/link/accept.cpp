@@ -148,9 +148,8 @@ public:
         keepNamed(before);
         m_store.move(m_amounts.amounts());
         for (const RecordEdit& record : std::as_const(m_records)) {
-            const Job* job = record.key.collection == "jobs" ? m_store.job(record.key.id) : nullptr;
-            if (!job) continue;
-            m_store.settleOldJob(*job);  // else each PC would do so when it starts
+            if (record.key.collection != "jobs" || !m_store.job(record.key.id)) continue;
+            m_store.settleOldJob(record.key.id);  // else each PC would do so when it starts
             if (const Job* known = before.jobs.find(record.key.id)) m_store.keepCounted(*known);
             m_store.withdrawCredited(record.key.id);
         }

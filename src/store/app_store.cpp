@@ -52,7 +52,7 @@ void AppStore::apply(ShopData data) {
     if (!data.savedAt) data.savedAt = m_data.savedAt;
     editRecords([&](ShopData& all) { all = std::move(data); });
     ++m_replaced;
-    for (int i = 0; i < jobs().size(); ++i) settleOldJob(jobs().at(i));
+    for (int i = 0; i < jobs().size(); ++i) settleOldJob(jobs().at(i).id);
 }
 
 void AppStore::editRecords(const std::function<void(ShopData&)>& edit) {
@@ -77,17 +77,18 @@ void AppStore::allOrNothing(const std::function<void()>& steps) {
 
 /// Earlier versions let invoices follow the shop's tax, and did not note the points that a payment earned. From now on
 /// neither changes with the settings. They also had the shop's own phones wait for a customer.
-void AppStore::settleOldJob(const Job& stored) {
+void AppStore::settleOldJob(QString jobId) {
+    const Job& stored = *job(jobId);
     if (stored.status == JobStatus::ready && stored.isOwnRepair() &&
         isForShop(stored, stored.readyAt.value_or(stored.updatedAt))) {
-        m_data.jobs.edit(stored.id)->status = JobStatus::collected;
+        m_data.jobs.edit(jobId)->status = JobStatus::collected;
         return;
     }
     const bool billed = !stored.invoiceNumber.isEmpty() && (!stored.taxRate || !stored.pricesIncludeTax);
     const auto isOld = [](const Payment& payment) { return !payment.points; };
     if (!billed && std::ranges::none_of(stored.payments, isOld)) return;
 
-    Job& job = *m_data.jobs.edit(stored.id);
+    Job& job = *m_data.jobs.edit(jobId);
     if (billed) freezeTax(job);
     const CombinedInvoice* shared = combinedInvoiceOf(job);
     for (Payment& payment : job.payments) {

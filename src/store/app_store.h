@@ -546,7 +546,7 @@ public:
     void apply(ShopData data);
     /// For the shop network, which changes records as other PCs did; it ends with changed(), too.
     void editRecords(const std::function<void(ShopData&)>& edit);
-    void settleOldJob(const Job& stored);  ///< which an earlier version wrote
+    void settleOldJob(QString jobId);  ///< which an earlier version wrote
     // The sample shop is added by loadDemoData (store/demo_data.h).
     void removeDemoData();  ///< leaves what the user added, even to a sample customer, and what became real
     void dropDemoData();    ///< the same for the shop network, which nobody asked to
