@@ -428,6 +428,14 @@ TEST_F(StoreStock, OneReceiptWithoutTaxIsAnException) {
     EXPECT_EQ(rateAfter(0), 0) << "it charges none";
     EXPECT_EQ(rateAfter(25), 25);
     EXPECT_EQ(store->usualTaxRate("Parts Ltd Direct"), 25);
+
+    for (int i = 0; i < 2; ++i) {
+        passTime(days(1));
+        store->savePurchase(
+            {.supplier = "Parts Ltd", .lines = {{.description = "Deposit for the box", .qty = 1, .unitPrice = 8}}});
+    }
+    EXPECT_EQ(store->usualTaxRate("Parts Ltd"), 25) << "of what is delivered";
+    EXPECT_EQ(store->usualTaxRate("Parts Ltd", false), 0);
 }
 
 TEST_F(StoreStock, UsedDevicesAreBoughtAndSoldOnce) {

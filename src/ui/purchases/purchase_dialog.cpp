@@ -73,8 +73,14 @@ PurchaseDialog::PurchaseDialog(const Purchase* existing, bool scan) : m_form(exi
 /// Some suppliers charge no tax. What somebody typed or a receipt said stays.
 void PurchaseDialog::proposeTax() {
     if (!m_form.isNew || m_form.taxRate.text() != m_proposedTax) return;
-    m_proposedTax = fmtNum(store().usualTaxRate(m_form.texts[&Purchase::supplier].trimmed()));
+    m_proposedTax = fmtNum(store().usualTaxRate(m_form.texts[&Purchase::supplier].trimmed(), m_hasArticles));
     m_form.taxRate.setText(m_proposedTax);
+}
+
+void PurchaseDialog::addItem(const PriceItem& item) {
+    m_hasArticles |= item.kind == ItemKind::part;
+    proposeTax();  // its price may hold that
+    m_form.addItem(item);
 }
 
 bool PurchaseDialog::isEdited() const { return m_receipt->file || m_form.edited(); }
@@ -251,7 +257,7 @@ Flow PurchaseDialog::addFromPriceList() {
     const std::optional<QString> itemId = co_await pickPriceItem(this, {});
     const PriceItem* item = itemId ? store().item(*itemId) : nullptr;
     if (!item) co_return;
-    m_form.addItem(*item);
+    addItem(*item);
     rebuild();
     revealLine(this, int(m_form.lines.size()) - 1);
 }
@@ -264,7 +270,7 @@ bool PurchaseDialog::addOne(const PriceItem& item) {
     if (index < m_form.lines.size())
         ++m_form.lines[index].qty;
     else
-        m_form.addItem(item);
+        addItem(item);
     rebuild();
     revealLine(this, int(index));
     return true;

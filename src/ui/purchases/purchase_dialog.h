@@ -30,6 +30,7 @@ private:
     View duplicateWarning();
 
     void proposeTax();
+    void addItem(const PriceItem& item);
     Flow pickDay();
     Flow addFromPriceList();
     bool addOne(const PriceItem& item);
@@ -69,6 +70,7 @@ private:
     PurchaseForm m_form;
     const QStringList m_suppliers = store().supplierNames().mid(0, 30);
     QString m_proposedTax = m_form.taxRate.text();
+    bool m_hasArticles = false;  // of the price list
     QString m_error;
 
     const std::shared_ptr<Receipt> m_receipt = std::make_shared<Receipt>();
