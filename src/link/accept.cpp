@@ -245,9 +245,15 @@ public:
         });
     }
 
-    Acceptance answer() const {
-        Acceptance answer{.refused = m_refused,
-                          .toSend = sendable(m_store.data(), m_records, m_numbering.issued.values() + m_numbering.known)};
+    Acceptance answer(const std::optional<DateTime>& connectedAt) const {
+        QStringList waited = m_numbering.known;
+        for (auto number = m_numbering.issued.cbegin(); number != m_numbering.issued.cend(); ++number)
+            if (!AppStore::isTempNumber(number.key())) waited << number.value();  // the paper has another one
+        QList<RecordEdit> records = m_records;
+        for (const RecordChange& change : m_changes)
+            if (const QString number = numberAwaited(change, connectedAt); !number.isEmpty())
+                waited << number, records << RecordEdit{change.key, {}, {}};
+        Acceptance answer{.refused = m_refused, .toSend = sendable(m_store.data(), records, waited)};
         for (const RecordChange& change : m_changes) answer.acknowledged << change.name();
         return answer;
     }
@@ -256,6 +262,23 @@ private:
     static bool isReadable(const RecordChange& change) {
         return change.json.isNull() ||
                (!ownForm(change.key, change.json).isNull() && isWhole(change.key.collection, change.json));
+    }
+
+    /// The invoice's or receipt's, as it is now, if the member had none when it was made. It may come once more, as the answer
+    /// got lost.
+    QString numberAwaited(const RecordChange& change, const std::optional<DateTime>& connectedAt) const {
+        const auto awaited = [&](const QString& had, DateTime at, const QString& now) {
+            return AppStore::isTempNumber(had) && (!connectedAt || at < *connectedAt) ? now : QString();
+        };
+        if (!change.json.contains("\"T-") || !isReadable(change)) return {};
+        const json::object record = parseJson(std::string_view(change.json)).as_object();
+        const Job* job = change.key.collection == "jobs" ? m_store.job(change.key.id) : nullptr;
+        const Sale* sale = change.key.collection == "sales" ? m_store.sales().find(change.key.id) : nullptr;
+        if (job) {
+            const Job sent = Job::fromJson(record);
+            return awaited(sent.invoiceNumber, sent.invoiceDate.value_or(sent.updatedAt), job->invoiceNumber);
+        }
+        return sale ? awaited(models::text(record.if_contains("number")), sale->at, sale->number) : QString();
     }
 
     RecordEdit merged(const RecordChange& change) {
@@ -359,7 +382,8 @@ private:
     DateTime m_lastLine;  ///< of the log, before this delivery was told of there
 };
 
-Acceptance MainSync::accept(const QString& pcId, const QString& pcName, const QList<RecordChange>& changes, bool keepsFormer) {
+Acceptance MainSync::accept(const QString& pcId, const QString& pcName, const QList<RecordChange>& changes, bool keepsFormer,
+                            const std::optional<DateTime>& connectedAt) {
     Delivery delivery(*this, pcId, changes, keepsFormer);
     delivery.merge();
     delivery.giveNumbers();
@@ -372,7 +396,7 @@ Acceptance MainSync::accept(const QString& pcId, const QString& pcName, const QL
         delivery.tell(pcName);
     }
     dropUnnamedUploads(pcId);
-    return delivery.answer();
+    return delivery.answer(connectedAt);
 }
 
 /// Somebody may take a photo back while it travels.

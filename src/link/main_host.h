@@ -1,6 +1,7 @@
 #pragma once
 #include <memory>
 
+#include "link/apart_pcs.h"
 #include "link/discovery.h"
 #include "link/join_desk.h"
 #include "link/link_state.h"
@@ -25,8 +26,7 @@ public:
     int port() const { return m_server.serverPort(); }
     int connected() const { return int(m_sessions.size()); }  ///< members
     bool isConnected(const QString& pcId) const;
-    /// Members that are not and may have something that nobody knows here, by name.
-    QStringList apart(const QString& besides = {}) const;
+    QList<ApartPc> apart(const QString& besides = {}) const;  ///< members that are not
     /// One that knows the shop's keys and is of the same term, or of a later one. Until that is settled nobody gets numbers.
     const std::optional<OtherMain>& rival() const { return m_rival; }
     /// Whether the other one goes on in this one's place.
@@ -100,7 +100,7 @@ private:
     WebServer m_server;
     std::unique_ptr<DiscoveryAnswerer> m_discovery;
     QList<SessionPtr> m_sessions;
-    QStringList m_apart;                         ///< as they were told last
+    QList<ApartPc> m_apart;                      ///< as they were told last
     QHash<QString, QDeadlineTimer> m_greetings;  ///< lately seen, by their nonce
     QFuture<void> m_records;                     ///< those who work on the records wait for each other
     bool m_willLook = false;                     ///< somebody waits there to bring what changed here

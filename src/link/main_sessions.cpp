@@ -169,7 +169,7 @@ QCoro::Task<bool> MainHost::welcome(SessionPtr session) {
         json.key("fingerprint").value(fingerprint(m_state.keys.publicKey));
         tellMain(json);
         json.key("toSend").value(m_state.toSend);
-        json.key("apart").value(apart(session->pcId));
+        writeApart(json, "apart", apart(session->pcId));
         if (needsAll)
             m_sync->tellWithFullCopy(json, session->pcId, session->place, m_state);
         else
@@ -202,20 +202,21 @@ void MainHost::forget(const SessionPtr& session) {
     emit changed();
 }
 
-QStringList MainHost::apart(const QString& besides) const {
-    QStringList names;
+QList<ApartPc> MainHost::apart(const QString& besides) const {
+    QList<ApartPc> pcs;
     for (const auto& [id, pc] : m_state.pcs)
-        if (id != besides && !isConnected(id) && !pc.sentAll) names << (pc.name.isEmpty() ? ::tr("Device") : pc.name);
-    return names;
+        if (id != besides && !isConnected(id))
+            pcs << ApartPc{pc.name.isEmpty() ? ::tr("Device") : pc.name, pc.sentAll ? pc.lastSeen : std::nullopt};
+    return pcs;
 }
 
 /// Whoever closes the day on a member must know it, too. One that was just welcomed does.
 void MainHost::tellApart(const SessionPtr& welcomed) {
-    const QStringList names = apart();
-    if (std::exchange(m_apart, names) == names) return;
+    const QList<ApartPc> pcs = apart();
+    if (std::exchange(m_apart, pcs) == pcs) return;
     const QList<SessionPtr> sessions = m_sessions;
     for (const SessionPtr& session : sessions)
-        if (session != welcomed) session->say("apart", [&](JsonWriter& json) { json.key("names").value(names); });
+        if (session != welcomed) session->say("apart", [&](JsonWriter& json) { writeApart(json, "names", pcs); });
 }
 
 void MainHost::saveSeen(const Session& session) {
@@ -242,8 +243,10 @@ QCoro::Task<bool> MainHost::take(SessionPtr session, Message push) {
     if (taken) {
         try {
             const boost::json::value* changes = push.find("changes");
+            std::optional<DateTime> connectedAt;  // by the member's clock; an earlier version doesn't tell
+            if (push.find("connectedAt")) connectedAt = DateTime::fromMicros(push.number("connectedAt"));
             answer = m_sync->accept(session->pcId, session->name, changes ? changesFrom(*changes) : QList<RecordChange>(),
-                                    !session->isEarlier);
+                                    !session->isEarlier, connectedAt);
             QStringList toSend = m_state.toSend;
             for (const QString& number : answer.toSend)
                 if (!toSend.contains(number)) toSend << number;

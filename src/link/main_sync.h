@@ -13,7 +13,7 @@ QList<RecordEdit> formerDropped(const Journal& journal, const ShopData& now);
 struct Acceptance {
     QStringList acknowledged;  ///< all of them, by RecordChange::name()
     QStringList refused;       ///< those that could not be read
-    QStringList toSend;        ///< new numbers of receipts and invoices whose customer can be reached
+    QStringList toSend;        ///< numbers of receipts and invoices for which a customer waits who can be reached
 };
 
 /// How far a member's records have come.
@@ -83,8 +83,10 @@ public:
     void tellWithFullCopy(JsonWriter& json, const QString& pcId, const MemberPlace& member, const LinkState& own) const;
 
     /// Merges a member's changes into the store. Throws ShopError or FileError when this PC cannot give out numbers now;
-    /// the member then hears mainBlocked and sends all of it again. Save `toSend` before the flush.
-    Acceptance accept(const QString& pcId, const QString& pcName, const QList<RecordChange>& changes, bool keepsFormer = true);
+    /// the member then hears mainBlocked and sends all of it again. Save `toSend` before the flush. What the member did since
+    /// `connectedAt` got its number at once.
+    Acceptance accept(const QString& pcId, const QString& pcName, const QList<RecordChange>& changes, bool keepsFormer = true,
+                      const std::optional<DateTime>& connectedAt = {});
 
     /// A member brought a media file, which its next changes should name. Else it goes again.
     void noteUpload(const QString& pcId, const QString& name) { m_uploads[pcId] << name; }

@@ -181,6 +181,7 @@ QCoro::Task<MemberLink::End> MemberLink::talk(QString address, int port, CancelP
     m_state.mainAddresses = m_state.mainAddresses.first(std::min(m_state.mainAddresses.size(), kMostAddresses));
     m_state.mainPort = port;
     saveState();
+    m_connectedAt = DateTime::now();
     set(MemberConnection::connected);
     if (!m_state.sent.isEmpty()) tellSent();
     m_toldAside = 0;
@@ -238,7 +239,7 @@ QCoro::Task<bool> MemberLink::takeWelcome(Message welcome) {
     m_clockOffset = welcome.number("now") - nowInMillis();
     if (const QString name = welcome.text("mainName"); !name.isEmpty()) m_state.mainName = name;
     m_brought.clear();
-    m_apart = models::texts(welcome.find("apart"));
+    m_apart = apartIn(welcome, "apart");
     setToSend(models::texts(welcome.find("toSend")));
     m_sync.followMain(welcome.text("keepsFormer") == "true");
     const qint64 seq = welcome.number("seq");
@@ -296,7 +297,7 @@ void MemberLink::take(const Message& message) {
         saveState();
         emit changed();
     } else if (type == "apart") {
-        m_apart = models::texts(message.find("names"));
+        m_apart = apartIn(message, "names");
         emit changed();
     } else if (type == "mainBlocked") {
         set(blockedBy(message));
@@ -407,6 +408,7 @@ QCoro::Task<> MemberLink::push() {
     }
     m_link->send([&](JsonWriter& json) {
         json.key("type").value("push");
+        json.key("connectedAt").value(m_connectedAt.micros());
         write(json.key("changes"), changes);
     });
 }

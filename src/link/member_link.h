@@ -1,6 +1,7 @@
 #pragma once
 #include <QSet>
 
+#include "link/apart_pcs.h"
 #include "link/join_invite.h"
 #include "link/link_state.h"
 #include "link/media_exchange.h"
@@ -49,7 +50,7 @@ public:
     MemberConnection connection() const { return m_connection; }
     int waiting() const { return m_waiting; }  ///< changed records, and files on their way, that the main computer does not have
     const QStringList& toSend() const { return m_toSend; }
-    const QStringList& apart() const { return m_apart; }  ///< other members with what nobody else may have
+    const QList<ApartPc>& apart() const { return m_apart; }
     qint64 lastSeq() const { return m_sync.lastSeq(); }
 
     QString nextTempNumber() override;
@@ -92,7 +93,9 @@ private:
 
     MemberConnection m_connection = MemberConnection::offline;
     int m_waiting = 0;
-    QStringList m_toSend, m_apart;
+    QStringList m_toSend;
+    QList<ApartPc> m_apart;  ///< other members
+    DateTime m_connectedAt;  ///< last
     int m_toldAside = 0;
     qint64 m_clockOffset = 0;
 

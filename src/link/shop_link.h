@@ -11,7 +11,7 @@ struct LinkView {
     std::optional<MemberConnection> connection;  ///< of a member, or of one that was just removed
     int waiting = 0;                             ///< a member's changes that the main computer does not have yet
     int connectedPcs = 0;                        ///< members that are connected to this main computer
-    QStringList apart;                           ///< PCs that aren't connected, and may have what nobody else knows
+    QList<ApartPc> apart;                        ///< members that aren't connected to the main computer
     JoinRequestPtr pending;                      ///< a PC that waits for the owner's answer
     QString mainName;
     QString rival;             ///< its name, when it is one by right as much as this one: one of them has to give way

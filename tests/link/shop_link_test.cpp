@@ -391,15 +391,11 @@ TEST(ShopLinkTest, PhotosAndReceiptsTravelToo) {
     EXPECT_TRUE(becomes([&] { return main->job(job.id)->photos.size() == 2; }));
     EXPECT_TRUE(holds(main, second, "another"));  // the file was there before the record that names it
 
-    // The customer's receipt got its number here; whoever sends it takes it off every list.
+    // A receipt that gets its number at once is the customer's at once.
     const Sale sale = member->createSale({{.description = "Cable", .qty = 1, .unitPrice = 5}}, "Cash", job.customerId);
     EXPECT_TRUE(becomes([&] { return !AppStore::isTempNumber(member->sales().find(sale.id)->number); }));
-    const QString number = main->sales().find(sale.id)->number;
-    EXPECT_TRUE(becomes([&] { return member.link->view().toSend == QStringList(number); }));
-    member.link->markSent(number);
-    EXPECT_TRUE(becomes([&] { return main.link->view().toSend.isEmpty(); }));
 
-    // So does what it promised while it was alone.
+    // What the PC promised while it was alone has to follow.
     main.stop();
     EXPECT_TRUE(becomes([&] { return !member->canUseMain(); }));
     const Job later = checkIn(member, "Ben", "Battery");
@@ -410,6 +406,24 @@ TEST(ShopLinkTest, PhotosAndReceiptsTravelToo) {
     EXPECT_TRUE(becomes([&] { return member.link->view().toSend.size() == 2; }));
     EXPECT_THAT(main.link->view().toSend,
                 UnorderedElementsAre(main->job(later.id)->invoiceNumber, main->sales().find(apart.id)->number));
+    for (const QString& number : QStringList(member.link->view().toSend)) member.link->markSent(number);
+    EXPECT_TRUE(becomes([&] { return main.link->view().toSend.isEmpty(); })) << "whoever sends one takes it off every list";
+}
+
+TEST(ShopLinkTest, APcThatWasClosedHasNothingMoreOfThatDay) {
+    LinkedPc main, counter, bench;
+    pair(main, counter);
+    pair(main, bench, "Bench");
+    bench->createSale({{.description = "Cable", .qty = 1, .unitPrice = 5}}, "Cash", {});
+    EXPECT_TRUE(becomes([&] { return main->sales().size() == 1 && bench.link->view().waiting == 0; }));
+    bench.stop();
+    const DateTime today = DateTime::now();
+    for (LinkedPc* pc : {&main, &counter}) {
+        EXPECT_TRUE(becomes([&] { return pc->link->view().apart.size() == 1; }));
+        EXPECT_THAT(apartOn(today, pc->link->view().apart), IsEmpty());
+        EXPECT_THAT(apartOn(today.dayAfter(-1), pc->link->view().apart), IsEmpty());
+        EXPECT_THAT(apartOn(today.dayAfter(1), pc->link->view().apart), ElementsAre("Bench")) << "it may work alone by then";
+    }
 }
 
 // On a shop's bad Wi-Fi, which breaks.

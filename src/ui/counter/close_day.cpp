@@ -110,7 +110,7 @@ View CloseDayDialog::day() {
     const auto others = [&] {
         return Text{tr("Days not closed, cash not counted: {days}", {{"days", uncounted.join(", ")}}), type::small, color::warn};
     };
-    const QStringList apart = shopLink() ? shopLink()->view().apart : QStringList();
+    const QStringList apart = shopLink() ? apartOn(m_day, shopLink()->view().apart) : QStringList();
     const auto missing = [&] {
         return Callout{"link_off",
                        tr("Not connected: {pcs}. Cash taken there may still be missing here.", {{"pcs", apart.join(", ")}}),

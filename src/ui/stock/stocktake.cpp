@@ -91,7 +91,7 @@ View Stocktake::build() {
         return Callout{"inventory_2", scanned->name + " × " + countOf(m_scanned).trimmed(), color::good};
     };
     const int changed = changes();
-    const QStringList apart = shopLink() ? shopLink()->view().apart : QStringList();
+    const QStringList apart = shopLink() ? apartOn(DateTime::now(), shopLink()->view().apart) : QStringList();
     const QString untracked = this->untracked();
     const auto warning = [&] {
         return Callout{
