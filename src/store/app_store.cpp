@@ -103,7 +103,7 @@ void AppStore::freezeTax(Job& job) const {
 }
 
 NoteEntry AppStore::noteBy(const Job& job, const QString& text) const {
-    return {.author = !m_signedIn.isEmpty() ? m_signedIn : isDoerKnown() ? job.technician : QString(), .text = text};
+    return {.author = !doer().isEmpty() ? doer() : isDoerKnown() ? job.technician : QString(), .text = text};
 }
 
 void AppStore::addSystemNote(Job& job, const QString& text) {

@@ -213,9 +213,14 @@ public:
     QString signedIn() const { return m_signedIn; }  ///< empty: nobody
     QString actor() const;                           ///< who counts as doing what is done now
     bool isDoerKnown() const;  ///< else what is done now is nobody's in the logs: where people have PINs, only these tell
+    /// What ends after somebody locked, such as a message, is still theirs: `person` was signed in when it began. All of it
+    /// happens or nothing, and listeners hear of it once.
+    void doAs(const QString& person, const std::function<void()>& steps);
     void log(const QString& text);
     bool lockEnabled() const;
-    bool locked() const { return lockEnabled() && m_signedIn.isEmpty(); }
+    bool locked() const { return lockEnabled() && m_signedIn.isEmpty() && !m_lockWaits; }
+    /// Turned on at another PC, the lock waits here for somebody who writes. Until then they work as before.
+    void setLockWaits(bool waits) { m_lockWaits = waits; }
     const StaffProfile* profileOf(const QString& name) const { return name.isEmpty() ? nullptr : settings().staff.find(name); }
     bool can(Permission permission) const;
     bool isOwner() const;
@@ -225,7 +230,7 @@ public:
     void requireOwner() const;
     QCoro::Task<bool> signIn(QString name, QString pin);
     void signOut();
-    void turnLockOn(const QString& person);  ///< who then is the one signed in
+    void turnLockOn(const QString& person);  ///< who then is signed in; empty: they have yet to say it
     QCoro::Task<bool> checkPin(QString name, QString pin);
     DateTime::Duration pinWait(const QString& name) const;  ///< how long attempts are refused
     QCoro::Task<> setPin(QString name, QString pin);        ///< an empty PIN removes it
@@ -573,6 +578,7 @@ private:
     /// hear of nothing in between. References to records do not outlive the beginning of it.
     void allOrNothing(const std::function<void()>& steps);
     NoteEntry noteBy(const Job& job, const QString& text) const;  ///< in the name of who works on the job here
+    const QString& doer() const { return m_doer ? *m_doer : m_signedIn; }
     void addSystemNote(Job& job, const QString& text);            ///< a translated event in the job's log
     /// Stores a new media file and has a record name it. When that went meanwhile, `keep` says no, and the file goes too.
     QCoro::Task<> saveMediaFor(std::function<bool(const QString& file)> keep, QByteArray bytes, QString kind, QString extension);
@@ -690,13 +696,14 @@ private:
     /// Becomes null when the store goes: whoever waits on it asks afterwards.
     QPointer<const QObject> alive() const { return &m_notifier; }
 
-    // Attempts at a PIN or the recovery code (store/people.cpp).
+    // Attempts at a PIN or the recovery code, by its hash: a new one begins without (store/people.cpp).
     struct Attempts {
         int failures = 0;
         DateTime last;
         DateTime::Duration wait{};
     };
-    bool countAttempt(const QString& key, bool right, DateTime::Duration (*waitAfter)(int failures));
+    DateTime::Duration waitFor(const QString& hash) const;
+    bool countAttempt(const QString& hash, bool right, DateTime::Duration (*waitAfter)(int failures));
 
     const QString m_dataPath, m_mediaDir, m_session;
     ShopData m_data;
@@ -718,6 +725,8 @@ private:
     TakenNumbers m_takenNumbers;
     QString m_signedIn;
     QList<LineItem> m_agreed;   ///< to be sold for less, or for money back
+    bool m_lockWaits = false;
+    std::optional<QString> m_doer;  ///< who began what is done now, if that may be somebody else
     bool m_worksAlone = false;  ///< what happens now is no person's doing
     bool m_inSteps = false;     ///< of allOrNothing()
     struct {

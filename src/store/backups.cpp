@@ -37,6 +37,7 @@ void removeLater(const QString& folder) {
 QCoro::Task<DateTime> AppStore::exportBackup(QString path, BackupOptions options) {
     if (options.record) require(Permission::reports);
     const auto here = alive();
+    const QString person = m_signedIn;
     const Turn turn(m_archiving);
     co_await turn.before();
     // The running save may still delete media; those after it wait for us.
@@ -63,7 +64,10 @@ QCoro::Task<DateTime> AppStore::exportBackup(QString path, BackupOptions options
     if (!here) co_return at;
     m_missingInBackup = missing;
     if (!record) co_return at;
-    log(tr("Backup exported"));
+    {
+        const QScopedValueRollback begun(m_doer, std::optional(person));
+        log(tr("Backup exported"));
+    }
     m_data.settings.lastBackupAt = DateTime::now();
     m_data.settings.backupElsewhere |= isElsewhere;
     commit(false);

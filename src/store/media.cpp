@@ -53,10 +53,13 @@ QCoro::Task<QString> AppStore::saveMedia(QByteArray bytes, QString kind, QString
 QCoro::Task<> AppStore::saveMediaFor(std::function<bool(const QString& file)> keep, QByteArray bytes, QString kind,
                                      QString extension) {
     const auto here = alive();
+    const QString person = m_signedIn;
     const QString file = co_await saveMedia(bytes, kind, extension);
     if (!here) co_return;
     auto refused = qScopeGuard([&] { dropMedia({file}); });
-    if (!keep(file)) throw std::invalid_argument("The record was deleted meanwhile");
+    bool isKept = false;
+    doAs(person, [&] { isKept = keep(file); });
+    if (!isKept) throw std::invalid_argument("The record was deleted meanwhile");
     refused.dismiss();
 }
 

@@ -1,3 +1,5 @@
+#include <QScopedValueRollback>
+
 #include "l10n/l10n.h"
 #include "l10n/sentence.h"
 #include "models/format.h"
@@ -11,7 +13,6 @@ using std::chrono::seconds;
 namespace {
 
 constexpr int kActivityLines = 3000;
-const QString kRecovery = QChar(u'\0') + QString("recovery");  // no person's name can be this
 
 // The first two mistakes are free, whatever was mistyped.
 DateTime::Duration waitAfterPin(int failures) {
@@ -39,11 +40,18 @@ constexpr MoneySetting kMoneySettings[] = {
 
 }  // namespace
 
-QString AppStore::actor() const { return m_signedIn.isEmpty() ? settings().defaultTechnician : m_signedIn; }
+QString AppStore::actor() const { return doer().isEmpty() ? settings().defaultTechnician : doer(); }
 
 bool AppStore::isDoerKnown() const {
     const auto hasPin = [](const auto& entry) { return !entry.second.pinHash.isEmpty(); };
-    return !m_signedIn.isEmpty() || std::ranges::none_of(settings().staff, hasPin);
+    return !doer().isEmpty() || std::ranges::none_of(settings().staff, hasPin);
+}
+
+void AppStore::doAs(const QString& person, const std::function<void()>& steps) {
+    allOrNothing([&] {  // the screens go by who is signed in
+        const QScopedValueRollback begun(m_doer, std::optional(person));
+        steps();
+    });
 }
 
 void AppStore::log(const QString& text) {
@@ -91,14 +99,14 @@ bool AppStore::lockEnabled() const {
 }
 
 bool AppStore::isOwner() const {
-    if (!lockEnabled()) return true;
-    const StaffProfile* profile = profileOf(m_signedIn);
+    if (!lockEnabled() || m_lockWaits) return true;
+    const StaffProfile* profile = profileOf(doer());
     return profile && profile->owner;
 }
 
 bool AppStore::can(Permission permission) const {
     if (isOwner()) return true;
-    const StaffProfile* profile = profileOf(m_signedIn);
+    const StaffProfile* profile = profileOf(doer());
     return profile && profile->permissions.contains(permission);
 }
 
@@ -139,7 +147,7 @@ QCoro::Task<bool> AppStore::checkPin(QString name, QString pin) {
 
     const bool legacy = isLegacyHash(profile.pinHash);
     const QString hash = co_await onWorker([=] { return (legacy ? legacyHashPin : hashPin)(profile.salt, pin); });
-    if (!here || !countAttempt(name, sameHash(hash, profile.pinHash), waitAfterPin)) co_return false;
+    if (!here || !countAttempt(profile.pinHash, sameHash(hash, profile.pinHash), waitAfterPin)) co_return false;
 
     if (legacy) {
         const QString newHash = co_await onWorker([=] { return hashPin(profile.salt, pin); });
@@ -150,8 +158,11 @@ QCoro::Task<bool> AppStore::checkPin(QString name, QString pin) {
     co_return true;
 }
 
-DateTime::Duration AppStore::pinWait(const QString& name) const {
-    const Attempts attempts = m_attempts.value(name);
+DateTime::Duration AppStore::pinWait(const QString& name) const { return waitFor(settings().staff.value(name).pinHash); }
+DateTime::Duration AppStore::recoveryWait() const { return waitFor(settings().recoveryHash); }
+
+DateTime::Duration AppStore::waitFor(const QString& hash) const {
+    const Attempts attempts = m_attempts.value(hash);
     const auto passed = DateTime::now() - attempts.last;
     // A clock that was put back must not lock anyone out until it has caught up.
     return passed < seconds(0) || passed > attempts.wait ? seconds(0) : attempts.wait - passed;
@@ -159,13 +170,13 @@ DateTime::Duration AppStore::pinWait(const QString& name) const {
 
 /// Counts an attempt and tells whether it succeeded. Attempts made at the same time
 /// are judged one after the other, so that they cannot slip past the wait together.
-bool AppStore::countAttempt(const QString& key, bool right, DateTime::Duration (*waitAfter)(int failures)) {
-    if (pinWait(key) > seconds(0)) return false;
+bool AppStore::countAttempt(const QString& hash, bool right, DateTime::Duration (*waitAfter)(int failures)) {
+    if (waitFor(hash) > seconds(0)) return false;
     if (right) {
-        m_attempts.remove(key);
+        m_attempts.remove(hash);
         return true;
     }
-    Attempts& attempts = m_attempts[key];
+    Attempts& attempts = m_attempts[hash];
     attempts.last = DateTime::now();
     attempts.wait = waitAfter(++attempts.failures);
     return false;
@@ -204,7 +215,5 @@ QCoro::Task<bool> AppStore::checkRecoveryCode(QString code) {
     if (stored.isEmpty() || recoveryWait() > seconds(0)) co_return false;
     const QString hash =
         co_await onWorker([salt = settings().recoverySalt, plain = plainCode(code)] { return hashPin(salt, plain); });
-    co_return (here && countAttempt(kRecovery, sameHash(hash, stored), waitAfterRecovery));
+    co_return (here && countAttempt(stored, sameHash(hash, stored), waitAfterRecovery));
 }
-
-DateTime::Duration AppStore::recoveryWait() const { return pinWait(kRecovery); }

@@ -55,6 +55,17 @@ TEST_F(StorePeople, WhatSomebodyDoesStandsInTheirName) {
         store->creditSale(sale.id, {.quantities = {{0, 1}}, .reason = "Too short", .settlement = Settlement::refund});
     const CashUp closed = store->closeDay(DateTime::now(), {}, {});
     EXPECT_EQ(QStringList({sale.seller, note.by, closed.by}), QStringList(3, "Ada"));
+
+    // She locks while it is still being stored.
+    await(store->setPin("Ben", "2222"));
+    const QString job = store->createJob({}, {}, "Broken").id;
+    auto signing = store->setSignature(job, "a signature", false);
+    store->signOut();
+    ASSERT_TRUE(signIn("Ben", "2222"));
+    await(std::move(signing));
+    EXPECT_EQ(store->job(job)->notes.last().author, "Ada");
+    store->addNote(job, "Opened it");
+    EXPECT_EQ(store->job(job)->notes.last().author, "Ben");
 }
 
 TEST_F(StorePeople, NobodyStandsForWhatIsDoneWithoutThem) {
@@ -84,6 +95,16 @@ TEST_F(StorePeople, WrongPinsMakeOneWaitLongerAndLonger) {
     EXPECT_TRUE(signIn("Ada", "1111"));
     EXPECT_FALSE(signIn("Ada", "0000"));
     EXPECT_EQ(store->pinWait("Ada"), 0s);
+}
+
+TEST_F(StorePeople, ANewPinIsTriedAtOnce) {
+    await(store->setPin("Ada", "1111"));
+    ASSERT_TRUE(signIn("Ada", "1111"));
+    await(store->setPin("Ben", "2222"));
+    for (int tries = 0; tries < 5; ++tries) signIn("Ben", "0000");
+    ASSERT_GT(store->pinWait("Ben"), 0s);
+    await(store->setPin("Ben", "3333"));
+    EXPECT_TRUE(signIn("Ben", "3333"));
 }
 
 TEST_F(StorePeople, ManyAttemptsAtOnceDoNotSlipPastTheWait) {

@@ -23,7 +23,8 @@ public:
     struct Kept {
         QList<Line> lines;
         QString customerId, received;
-        QList<LineItem> agreed;  ///< prices that the owner agreed to for it
+        QList<LineItem> agreed;  ///< prices that the owner agreed to for it,
+        QString person;          ///< while this one sold it
         DateTime at = DateTime::now();
     };
 

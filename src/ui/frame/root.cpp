@@ -44,6 +44,7 @@ Root::Root() {
     placeWindow(*this, uiPrefs().windowPlace, {10, 10, 1280, 720});
     m_languageListener = L10n::onChange([this] { translate(); });
     store().onChange(this, [this] { followStore(); });
+    m_writes.callOnTimeout(this, &Root::followStore);
     Navigator::of(this).setGate([this](const QWidget* from) { return mayAppear(from); });
     setKnownCodes(isCounterCode);
     recallScanner(uiPrefs().scannerForUs(), [](bool isForUs) { uiPrefs().setScannerForUs(isForUs); });
@@ -57,7 +58,24 @@ Root::~Root() {
     hide();  // open pages save what was typed when they go, and this window still hears of it
 }
 
+/// Who turns the lock on at another PC doesn't see that somebody writes here, who never had to say who they are. But nobody may
+/// find the shop open because they left.
+bool Root::lockWaits() {
+    const bool isNews = store().lockEnabled() && store().signedIn().isEmpty() && m_isNobodys && m_shown == Home::shell;
+    if (!isNews || !std::ranges::any_of(allIn<Screen>(*this), &Screen::holdsWork)) {
+        m_writes.stop();
+        return false;
+    }
+    if (!m_writes.isActive()) {
+        m_writes.start(std::chrono::seconds(20));
+        m_lockBy = QDeadlineTimer(std::chrono::minutes(10));
+    }
+    return !m_lockBy.hasExpired();
+}
+
 void Root::followStore() {
+    store().setLockWaits(lockWaits());
+    m_isNobodys = store().signedIn().isEmpty();
     setLargeText(store().settings().largeText);
     // Nobody may see or go on with what the last person had open, nor with what a PC had that was removed from its shop.
     // What the lock screen and the set-up open themselves stays.

@@ -1,4 +1,7 @@
 #pragma once
+#include <QDeadlineTimer>
+#include <QTimer>
+
 #include "ui/kit/kit.h"
 
 namespace ui {
@@ -25,12 +28,16 @@ private:
     Task<bool> mayPart();
     Task<bool> saveOrAsk();
     void followStore();
+    bool lockWaits();
     void translate();
 
     std::shared_ptr<void> m_languageListener;
     QString m_home;  // which one it shows, and in which language
     enum class Home { setup, lock, shell } m_shown = Home::shell;
-    QString m_person;  // who signed in last
+    QString m_person;         // who signed in last
+    bool m_isNobodys = true;  // nobody is signed in, as far as the window knows
+    QTimer m_writes;          // while the lock waits for who writes here
+    QDeadlineTimer m_lockBy;
     bool m_quitting = false;
 };
 

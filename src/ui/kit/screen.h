@@ -31,6 +31,8 @@ public:
     bool knowsScan(const QString& code) const { return m_scans.take && m_scans.knows && m_scans.knows(code); }
     void takeScan(const QString& code) { m_scans.take(this, code); }
 
+    /// Whether closing it would drop what was typed or else changed here.
+    bool holdsWork() const;
     /// Closes the page or dialog without a result, without asking.
     void close() { leave({}); }
 

@@ -483,6 +483,29 @@ TEST_F(CounterPage, aClearedSaleComesBackAfterTheNextCustomer) {
     EXPECT_FALSE(shows("Bring back the cleared sale"));
 }
 
+TEST_F(CounterPage, theOwnersConsentToAClearedSaleIsForWhoClearedIt) {
+    store->updateSettings([](AppSettings& s) {
+        s.technicians = {"Ada", "Ben"};
+        s.staff["Ada"].owner = true;
+        s.staffLock = true;
+    });
+    await(store->setPin("Ben", "2222"));
+    await(store->setPin("Ada", "1111"));
+    const LineItem payout{.description = "Old phone", .qty = 1, .unitPrice = -50};
+    const auto till = Till::current();
+    for (const bool isCalledOff : {false, true}) {
+        await(store->signIn("Ada", "1111"));
+        store->agreeTo(payout);
+        till->add(payout);
+        if (!isCalledOff) await(store->signIn("Ben", "2222"));
+        const Till::Kept cleared = till->clear();
+        await(store->signIn("Ben", "2222"));
+        till->restore(cleared);
+        EXPECT_EQ(store->rightToSell(payout).has_value(), isCalledOff);
+        till->clear();
+    }
+}
+
 TEST_F(CounterPage, whatWasEnteredForNothingIsNotTheNextCustomers) {
     setNow(DateTime::local(2026, 3, 5, 9));
     open({800, 800});

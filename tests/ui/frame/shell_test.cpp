@@ -230,6 +230,31 @@ TEST_F(ShellTest, lockingClosesWhatIsOpenAndSigningInComesBackToThePlace) {
     EXPECT_TRUE(drive::shows(*window, "Price list"));
 }
 
+// Its owner turned it on at another PC, and can't see that somebody writes here.
+TEST_F(ShellTest, theLockWaitsForWhoNeverHadToSignIn) {
+    show();
+    const auto editing = showCustomerDialog(window.get());
+    drive::settle();
+    drive::type(*window, "Full name", "Anna Berg");
+    lock();
+    EXPECT_TRUE(drive::shows(*window, "New customer"));
+    EXPECT_FALSE(drive::shows(*window, "Who is working?"));
+    drive::click(*window, "Save");
+    EXPECT_EQ(store->customers().size(), 1);
+    store->changed();  // the next thing that happens in the shop
+    drive::settle();
+    EXPECT_TRUE(drive::shows(*window, "Who is working?"));
+
+    await(store->signIn("Ben", "2222"));
+    drive::settle();
+    const auto another = showCustomerDialog(window.get());
+    drive::settle();
+    drive::type(*window, "Full name", "Cem");
+    store->signOut();
+    drive::settle();
+    EXPECT_FALSE(drive::shows(*window, "New customer")) << "who locks is done";
+}
+
 TEST_F(ShellTest, anOwnerWithoutAWayBackInGetsOneBeforeAnythingElse) {
     store->updateSettings([](AppSettings& s) { s.recoveryHash.clear(); });
     lock();

@@ -47,6 +47,11 @@ TEST_F(TeamTest, TheLockClosesOnlyBehindAnOwnerWithAWayBackIn) {
     click(lock);  // who was the owner is known now
     EXPECT_TRUE(store->lockEnabled());
     EXPECT_TRUE(await(store->checkPin("Bo", "2468")));
+
+    click(lock);
+    store->signOut();
+    click(lock);
+    EXPECT_TRUE(store->locked()) << "whoever turns it on says who they are";
 }
 
 TEST_F(TeamTest, WhoGetsTheFirstPinIsAnOwnerWhateverCloses) {

@@ -167,6 +167,7 @@ private:
     /// The lock closes last, when there is a person who can open it and a code for the day when they forget how.
     Flow turnOn() {
         if (store().settings().technicians.isEmpty()) co_return snack(this, tr("Add the technicians first."));
+        QString person = store().signedIn();  // else the lock asks who this is
         if (ownersWithPin().isEmpty()) {
             set(&AppSettings::staffLock, false);  // it must not close by itself as soon as there is an owner
             const std::optional<QString> name = co_await showDialog<OwnerQuestion>(this);
@@ -175,11 +176,11 @@ private:
             if (!pin || !mayManage(*name)) co_return;
             change([&](AppSettings& settings) { settings.staff[*name].owner = true; });
             co_await store().setPin(*name, *pin);
+            person = *name;
         }
         if (store().settings().recoveryHash.isEmpty()) co_await showNewRecoveryCode(this);
         if (ownersWithPin().isEmpty() || store().lockEnabled()) co_return;
-        store().turnLockOn(store().settings().technicians.contains(store().signedIn()) ? store().signedIn()
-                                                                                       : ownersWithPin().first());
+        store().turnLockOn(store().settings().technicians.contains(person) ? person : QString());
         snack(this, tr("PIN lock is on. Give each person a PIN, or they cannot sign in."));
     }
 };
