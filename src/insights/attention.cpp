@@ -2,6 +2,7 @@
 
 #include <QSet>
 
+#include "insights/message_templates.h"
 #include "insights/today_jobs.h"
 
 QList<const Job*> unpaidInvoices(const AppStore& store) {
@@ -31,6 +32,7 @@ Attention attentionIn(const AppStore& store, DateTime now) {
         all.quotes += job->waitsForCustomer();
         all.ready += job->status == JobStatus::ready;
         all.owedBack += keepsMoney(*job, store);
+        all.untold += untold(*job, store).has_value();
     }
     return all;
 }
@@ -38,5 +40,5 @@ Attention attentionIn(const AppStore& store, DateTime now) {
 bool needsAttention(const Job& job, const AppStore& store, DateTime now) {
     return job.isLate(now) || job.daysWaiting(now) >= LongWait ||
            (job.waitsForCustomer() && job.quoteExpired(store.settings(), now)) || store.isOverdue(job, now) ||
-           keepsMoney(job, store);
+           keepsMoney(job, store) || untold(job, store);
 }

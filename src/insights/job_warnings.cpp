@@ -1,5 +1,6 @@
 #include "insights/job_warnings.h"
 
+#include "insights/message_templates.h"
 #include "l10n/l10n.h"
 #include "models/format.h"
 #include "models/money.h"
@@ -58,6 +59,7 @@ Margin marginOf(const Job& job, const AppSettings& settings) {
 QList<JobWarning> jobWarnings(const Job& job, const AppStore& store) {
     const AppSettings& settings = store.settings();
     QList<JobWarning> warnings;
+    if (const auto message = untold(job, store)) warnings << JobWarning{WarningKind::untold, untoldText(*message)};
     warnOfWarranty(warnings, job, store);
     warnOfPricesBelowCost(warnings, job, settings);
     warnOfMargin(warnings, job, settings);

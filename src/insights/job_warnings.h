@@ -8,7 +8,7 @@ struct AppSettings;
 struct Job;
 struct LineItem;
 
-enum class WarningKind { belowCost, lowMargin, warrantyReturn, deposit };
+enum class WarningKind { untold, belowCost, lowMargin, warrantyReturn, deposit };
 
 /// Something about a job that the counter should see before going on.
 struct JobWarning {

@@ -322,6 +322,12 @@ bool suits(MessageKind kind, const Job& job, const AppStore& store) {
     return true;
 }
 
+std::optional<MessageKind> untold(const Job& job, const AppStore& store) {
+    return job.untold && suits(*job.untold, job, store) ? job.untold : std::nullopt;
+}
+
+QString untoldText(MessageKind kind) { return tr("{message}: the customer was not told", {{"message", label(kind)}}); }
+
 QString readyMadeMessage(MessageKind kind, const Job& job, const AppStore& store) {
     const Customer* customer = store.customer(job.customerId);
     return inDocumentLanguage(store.settings(), customer, [&] {

@@ -1,5 +1,6 @@
 #pragma once
 #include <QString>
+#include <optional>
 
 #include "models/enums.h"
 #include "models/ordered_map.h"
@@ -26,6 +27,9 @@ QString fillMessage(const QString& text, const Job& job, const AppStore& store);
 
 /// Whether a message of this kind is true of the job as it stands now.
 bool suits(MessageKind kind, const Job& job, const AppStore& store);
+/// What the customer still has to hear, as the message failed and nobody told them since.
+std::optional<MessageKind> untold(const Job& job, const AppStore& store);
+QString untoldText(MessageKind kind);
 /// The finished message of this kind, in the customer's language. It asks nobody to the counter for a parcel, nor calls it good
 /// news when nothing was repaired; there a built-in text takes the place of the shop's own, which can't know.
 QString readyMadeMessage(MessageKind kind, const Job& job, const AppStore& store);

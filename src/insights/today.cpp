@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "insights/message_templates.h"
 #include "insights/today_jobs.h"
 #include "l10n/l10n.h"
 #include "models/format.h"
@@ -16,6 +17,8 @@ constexpr int ShownNeeds = 4;
 QString needDetail(const TodayJobs& jobs, NeedKind kind, const Job& job) {
     const AppSettings& settings = jobs.store.settings();
     switch (kind) {
+        case NeedKind::untold:
+            return untoldText(*job.untold);
         case NeedKind::late:
             return sameDay(*job.promisedAt, jobs.now) ? tr("Promised {time}", {{"time", fmtTime(*job.promisedAt)}})
                                                       : tr("Promised {date}", {{"date", fmtDate(*job.promisedAt)}});
@@ -42,6 +45,7 @@ void addNeeds(TodayModel& model, const TodayJobs& jobs) {
             model.needs << Need{kind, &job, jobs.customerName(job), jobs.deviceTitle(job), needDetail(jobs, kind, job)};
     };
 
+    for (const Job* job : jobs.untold) add(NeedKind::untold, *job);
     // The latest first: what is new comes into sight, and what was left there makes room.
     QList<const Job*> late = jobs.onTheGo;
     late.removeIf([&](const Job* job) { return !job->isLate(jobs.now); });

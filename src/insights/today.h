@@ -15,7 +15,7 @@ class AppStore;
 // and the day. It is made anew for every rebuild, and its pointers are good only
 // until the store next changes.
 
-enum class NeedKind { late, readyLong, quoteExpired, owedBack, unpaid };
+enum class NeedKind { untold, late, readyLong, quoteExpired, owedBack, unpaid };
 enum class BackupProblem { failed, copyMissed };
 enum class DeltaTone { bad, warn, neutral };
 enum class ReadyTone { due, paid, long_ };

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "insights/attention.h"
+#include "insights/message_templates.h"
 #include "l10n/l10n.h"
 #include "models/money.h"
 #include "models/record_lists.h"
@@ -46,6 +47,7 @@ TodayJobs::TodayJobs(const AppStore& store, const QString& me, DateTime now)
             minutesToReady += std::chrono::duration_cast<std::chrono::minutes>(*job.readyAt - job.createdAt).count();
         }
         if (keepsMoney(job, store)) owedBack << &job;
+        if (::untold(job, store)) untold << &job;
         if (job.status == JobStatus::cancelled) continue;
 
         if (isToday(job.promisedAt)) promisedToday << &job;

@@ -74,7 +74,8 @@ HttpRequest smsRequest(const AppSettings& settings, const QString& number, const
 
 QCoro::Task<> sendSms(AppSettings settings, QString number, QString text) {
     if (!settings.smsReady()) throw ServiceError(tr("Set up an SMS provider in Settings first."));
-    if (internationalDigits(number, settings.countryCode).isEmpty())
+    constexpr qsizetype most = 15;  // that any number has: what is longer are two
+    if (const QString digits = internationalDigits(number, settings.countryCode); digits.isEmpty() || digits.size() > most)
         throw ServiceError(tr("The customer has no usable phone number."));
 
     const Outgoing message;

@@ -138,12 +138,19 @@ QString phoneKey(const QString& typed, const QString& countryCode) {
     return country ? abroad(number, country) : number.digits.right(telling);
 }
 
-QStringList phoneKeys(const QString& typed, const QString& countryCode) {
-    QStringList keys;
+QStringList phoneNumbers(const QString& typed, const QString& countryCode) {
+    static const QRegularExpression around("\\A[^\\d+(]+|\\D+\\z");  // such as the slash between two
+    QStringList numbers;
     for (QString rest = typed; !rest.isEmpty();) {
         const QString first = firstOf(rest, countryOf(countryCode));
-        if (const QString key = phoneKey(first, countryCode); !key.isEmpty()) keys << key;
+        if (!phoneKey(first, countryCode).isEmpty()) numbers << withoutRemark(first).remove(around);
         rest = rest.mid(first.size() + 1);
     }
+    return numbers;
+}
+
+QStringList phoneKeys(const QString& typed, const QString& countryCode) {
+    QStringList keys = phoneNumbers(typed, countryCode);
+    for (QString& number : keys) number = phoneKey(number, countryCode);
     return keys;
 }

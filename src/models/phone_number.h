@@ -1,7 +1,8 @@
 #pragma once
 #include <QStringList>
 
-// Phone numbers as people type them: "+44 (0)20 7946 0000", "20 30 40 50 / 86 11 22 33". Of several the first counts.
+// Phone numbers as people type them: "+44 (0)20 7946 0000", "20 30 40 50 / 86 11 22 33". Of several the first counts: who sends
+// something by itself asks phoneNumbers() before.
 
 /// The digits as other countries dial them, without "+"; empty when there are none.
 QString internationalDigits(const QString& typed, const QString& countryCode);
@@ -11,5 +12,7 @@ QString nationalDigits(const QString& typed, const QString& countryCode);
 QString smsNumber(const QString& typed, const QString& countryCode);
 /// By this two numbers are compared, however they were typed; empty for less than a whole number, which names nobody.
 QString phoneKey(const QString& typed, const QString& countryCode);
-/// Those of all the numbers that somebody has.
+/// All that somebody has, each as it was typed.
+QStringList phoneNumbers(const QString& typed, const QString& countryCode);
+/// Their keys.
 QStringList phoneKeys(const QString& typed, const QString& countryCode);

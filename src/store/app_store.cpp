@@ -116,6 +116,15 @@ void AppStore::noteMessage(QString jobId, MessageKind kind, const QString& chann
         addSystemNote(job, tr("Message to customer ({channel}): {what}", {{"channel", channel}, {"what", label(kind)}}));
         if (kind == MessageKind::reminder) job.remindedAt = DateTime::now();
         if (kind == MessageKind::collect) job.collectRemindedAt = DateTime::now();
+        const bool saysIt = job.untold == kind || (job.untold == MessageKind::ready && kind == MessageKind::collect);
+        if (saysIt) job.untold.reset();
     });
     if (kind == MessageKind::quote) markQuoteSent(jobId);
+}
+
+void AppStore::noteUntold(QString jobId, MessageKind kind, const QString& why) {
+    editJob(jobId, [&](Job& job) {
+        addSystemNote(job, why);
+        if (kind != MessageKind::review) job.untold = kind;  // which nobody waits for
+    });
 }

@@ -282,6 +282,7 @@ public:
     void markGood(QString jobId, const BoardReading& reading, bool good);  ///< measured on a board that works
     /// It went out to the customer; a quote counts as sent with it.
     void noteMessage(QString jobId, MessageKind kind, const QString& channel);
+    void noteUntold(QString jobId, MessageKind kind, const QString& why);  ///< the customer still has to hear it
 
     // ── Job lines and quotes ────────────────────────────────────────────────────────
     // Lines have no id: a screen hands in the line as it showed it. Nothing happens, and the
@@ -577,8 +578,8 @@ private:
     /// Does an operation of several steps: when one throws, nothing has happened. It ends with changed(), and listeners
     /// hear of nothing in between. References to records do not outlive the beginning of it.
     void allOrNothing(const std::function<void()>& steps);
-    NoteEntry noteBy(const Job& job, const QString& text) const;  ///< in the name of who works on the job here
     const QString& doer() const { return m_doer ? *m_doer : m_signedIn; }
+    NoteEntry noteBy(const Job& job, const QString& text) const;  ///< in the name of who works on the job here
     void addSystemNote(Job& job, const QString& text);            ///< a translated event in the job's log
     /// Stores a new media file and has a record name it. When that went meanwhile, `keep` says no, and the file goes too.
     QCoro::Task<> saveMediaFor(std::function<bool(const QString& file)> keep, QByteArray bytes, QString kind, QString extension);
@@ -724,9 +725,9 @@ private:
     mutable JobTerms m_jobTerms;
     TakenNumbers m_takenNumbers;
     QString m_signedIn;
-    QList<LineItem> m_agreed;   ///< to be sold for less, or for money back
     bool m_lockWaits = false;
     std::optional<QString> m_doer;  ///< who began what is done now, if that may be somebody else
+    QList<LineItem> m_agreed;   ///< to be sold for less, or for money back
     bool m_worksAlone = false;  ///< what happens now is no person's doing
     bool m_inSteps = false;     ///< of allOrNothing()
     struct {

@@ -172,6 +172,7 @@ void AppStore::moveOn(Job& job, JobStatus status) {
     job.status = status;
     log(tr("{job}: status changed to {status}", {{"job", job.number}, {"status", label(status)}}));
     if (status == JobStatus::collected && !job.isOwnRepair()) job.completedAt = DateTime::now();
+    if (status == JobStatus::collected) job.untold.reset();
     job.cancelledAt = status == JobStatus::cancelled ? std::optional(DateTime::now()) : std::nullopt;
     if (status < JobStatus::ready) {
         job.readyAt.reset();

@@ -14,7 +14,8 @@ struct Span {
 constexpr Span noTime{std::numeric_limits<qint64>::max(), std::numeric_limits<qint64>::min()};
 Span timesOf(const Job& job);
 Span timesOf(const Sale& sale);
-/// The same; but all times, while the job is open or money is owed for it by either side.
+/// The same; but all times, while the job is open, money is owed for it by either side, or its customer has yet to hear
+/// something.
 Span spanOf(const Job& job, const AppSettings& settings);
 Span spanOf(const Sale& sale, const AppSettings& settings);
 

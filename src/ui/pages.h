@@ -156,6 +156,8 @@ Task<> tellCustomer(Caller from, QString jobId, MessageKind kind);
 Task<> announce(Caller from, QString jobId, MessageKind kind);
 /// Offers the message in a bar that stays until it is used or closed, below what was `told` first; false: nobody can be reached.
 bool offerMessage(Caller from, QString jobId, MessageKind kind, QString told = {});
+/// For a message that failed: to send it again, or to say that somebody told the customer.
+View untoldButtons(QWidget* page, const Job& job);
 
 // ── Pages and dialogs over the shell; each task ends when the user has left ─────────
 

@@ -110,7 +110,8 @@ TEST_F(Sms, WhoeverEndsTheProgramWaitsForWhatGoesOut) {
 
 TEST_F(Sms, AsksNobodyWhenItCannotBeSent) {
     EXPECT_EQ(failedText(AppSettings()), "Set up an SMS provider in Settings first.");
-    EXPECT_EQ(failedText(shopWith("twilio"), "none"), "The customer has no usable phone number.");
+    for (const char* number : {"none", "033 1234567 0170 1234567"})
+        EXPECT_EQ(failedText(shopWith("twilio"), number), "The customer has no usable phone number.");
     EXPECT_TRUE(client.asked.isEmpty());
 }
 

@@ -47,6 +47,23 @@ TEST(PhoneNumbers, AreDialledAsOtherCountriesDo) {
     for (const auto& [country, typed, digits] : numbers) EXPECT_EQ(internationalDigits(typed, country), digits) << typed;
 }
 
+TEST(PhoneNumbers, StandTogetherInOneField) {
+    const struct {
+        const char *country, *typed;
+        QStringList numbers;
+    } fields[] = {
+        {"DE", "0170 1234567", {"0170 1234567"}},
+        {"DE", "030/1234567", {"030/1234567"}},
+        {"DE", "0170 1234567 (Anna, ab 17 Uhr)", {"0170 1234567"}},
+        {"DE", "030 1234567 / 0170 1234567", {"030 1234567", "0170 1234567"}},
+        {"DE", "030/1234567 oder 0170/1234567", {"030/1234567", "0170/1234567"}},
+        {"DK", "33 12 34 56 / 20 30 40 50", {"33 12 34 56", "20 30 40 50"}},
+        {"DK", "20304050, Bo 86112233", {"20304050", "86112233"}},
+        {"DK", "ask me", {}},
+    };
+    for (const auto& [country, typed, numbers] : fields) EXPECT_EQ(phoneNumbers(typed, country), numbers) << typed;
+}
+
 TEST(PhoneNumbers, AreDialledInTheShopAsTheyWereTyped) {
     EXPECT_EQ(smsNumber("20 30 40 50", "DK"), "20304050");
     EXPECT_EQ(smsNumber("+44 (0)20 7946 0000", "DK"), "+442079460000");

@@ -17,10 +17,12 @@ namespace {
 
 // ---- warnings ------------------------------------------------------------------------------------
 
-View warningRow(QWidget* tab, const JobWarning& warning) {
+View warningRow(QWidget* tab, const Job& job, const JobWarning& warning) {
     const auto lookAt = [tab](JobTab target) { return Action([=] { showJobTab(tab, target); }); };
     const auto button = [&]() -> View {
         switch (warning.kind) {
+            case WarningKind::untold:
+                return untoldButtons(tab, job);
             case WarningKind::belowCost:
             case WarningKind::lowMargin:
                 return TextButton{::tr("Check prices"), lookAt(JobTab::repair)};
@@ -35,8 +37,10 @@ View warningRow(QWidget* tab, const JobWarning& warning) {
     };
     const char* icon = warning.kind == WarningKind::deposit          ? "savings"
                        : warning.kind == WarningKind::warrantyReturn ? "history"
+                       : warning.kind == WarningKind::untold         ? "sms_failed"
                                                                      : "warning_amber";
-    const QColor ink = warning.kind == WarningKind::belowCost ? color::error : color::warn;
+    const bool isGrave = warning.kind == WarningKind::belowCost || warning.kind == WarningKind::untold;
+    const QColor ink = isGrave ? color::error : color::warn;
     return Row{{Icon{icon, 20, ink}, Wrap{{Text{warning.text}.expand(), button()}, 12, 0, Spread::End}.expand()}, 12};
 }
 
@@ -45,7 +49,7 @@ View warningsPanel(QWidget* tab, const Job& job) {
     QList<JobWarning> warnings = jobWarnings(job, store());
     if (!store().can(Permission::reports)) warnings.removeIf(std::mem_fn(&JobWarning::showsCosts));
     if (warnings.isEmpty()) return {};
-    return Panel{.child = Column{each(warnings, [&](const JobWarning& warning) { return warningRow(tab, warning); }), 4},
+    return Panel{.child = Column{each(warnings, [&](const JobWarning& warning) { return warningRow(tab, job, warning); }), 4},
                  .padding = {18, 8, 18, 8}};
 }
 

@@ -293,7 +293,9 @@ void MenuButton::update(ButtonWidget& w) const {
 }
 
 void TextMenuButton::update(ButtonWidget& w) const {
-    TextButton{label, [&w, items = items] { showMenu(&w, items); }, icon}.update(w);
+    const auto open = [&w, items = items] { showMenu(&w, items); };
+    const Action action = items.empty() ? Action() : Action(open);
+    isMain ? Button{label, action, icon}.update(w) : TextButton{label, action, icon}.update(w);
 }
 
 // ---- short messages ------------------------------------------------------------------------

@@ -148,6 +148,7 @@ struct TextMenuButton {
     std::vector<MenuItem> items;
     QString label;
     QString icon;
+    bool isMain = false;  ///< a filled one
     UI_ELEMENT(ButtonWidget)
 };
 

@@ -14,6 +14,8 @@ struct KindLook {
 };
 KindLook lookOf(NeedKind kind) {
     switch (kind) {
+        case NeedKind::untold:
+            return {nullptr, color::errorSoft};
         case NeedKind::late:
             return {TL_TEXT("Late"), color::errorSoft};
         case NeedKind::readyLong:
@@ -35,6 +37,8 @@ Views buttonsFor(const Need& need, QWidget* page) {
         return OutlinedButton{::tr(label), [page, id, kind] { return showMessageDialog(page, id, kind); }};
     };
     switch (need.kind) {
+        case NeedKind::untold:
+            return {callButton(page, need.job->customerId), untoldButtons(page, *need.job)};
         case NeedKind::late:
             return {callButton(page, need.job->customerId), message(TL_TEXT("Message"), MessageKind::delay)};
         case NeedKind::readyLong: {

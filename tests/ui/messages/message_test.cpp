@@ -2,6 +2,7 @@
 #include <QClipboard>
 #include <QDesktopServices>
 
+#include "insights/attention.h"
 #include "models/format.h"
 #include "support/message_fixture.h"
 #include "support/sample_records.h"
@@ -327,6 +328,65 @@ TEST_F(Messages, whySomethingDidNotGoOutStaysInItsDialog) {
     snack(&desk, "");
     EXPECT_TRUE(shows("The mail server refused the message: no such mailbox"));
     EXPECT_FALSE(shows(lost));
+}
+
+TEST_F(Messages, ofTwoNumbersSomebodyChoosesOne) {
+    useAccounts();
+    store->updateSettings([](AppSettings& s) { s.smsAuto = {"ready"}; });
+    store->addLine(jobId, {.description = "Display", .qty = 1, .unitPrice = 100});
+    start(tellCustomer(&desk, jobId, MessageKind::ready));
+    EXPECT_TRUE(waitFor("Ready to collect: SMS sent to Anna Berg")) << "with one it goes by itself";
+
+    store->upsertCustomer({.id = "anna", .name = "Anna Berg", .phone = "33 12 34 56 / 20 30 40 50"});
+    sms.request.clear();
+    start(tellCustomer(&desk, jobId, MessageKind::ready));
+    click("SMS");
+    picture("message_two_numbers");
+    EXPECT_TRUE(sms.request.isEmpty());
+    click("20 30 40 50");
+    ASSERT_TRUE(waitFor("SMS sent to 20 30 40 50"));
+    EXPECT_TRUE(sms.body().contains("4520304050"));
+}
+
+TEST_F(Messages, whatFailsStandsOnTheJobAlsoOnceItsSenderHasLocked) {
+    useAccounts();
+    store->updateSettings([](AppSettings& s) {
+        s.smsAuto = {"ready"};
+        s.technicians = {"Ada", "Ben"};
+        s.staff["Ada"].owner = true;
+    });
+    await(store->setPin("Ada", "1111"));
+    await(store->setPin("Ben", "2222"));
+    store->turnLockOn("Ada");
+    store->addLine(jobId, {.description = "Display", .qty = 1, .unitPrice = 100});
+    store->setStatus(jobId, JobStatus::ready);
+    const auto sendAndLock = [&](const QByteArray& status) {
+        const int asked = sms.requests;
+        sms.answer = HttpTestServer::answerWith(status, "{}");
+        sms.patience.begin();
+        start(announce(&desk, jobId, MessageKind::ready));
+        ASSERT_TRUE(drive::waitUntil([&] { return sms.requests > asked; }));
+        store->signOut();
+        await(store->signIn("Ben", "2222"));
+        sms.patience.end();
+        EXPECT_TRUE(drive::waitUntil([&] { return ended; }));
+        EXPECT_EQ(store->job(jobId)->notes.last().author, "Ada") << "who began it";
+        store->signOut();
+        await(store->signIn("Ada", "1111"));
+    };
+    const auto isUntold = [&] { return attentionIn(*store, DateTime::now()).untold == 1; };
+    sendAndLock("500 No");
+    EXPECT_EQ(lastNote(), "Ready to collect: The SMS provider refused the message: 500");
+    EXPECT_TRUE(isUntold());
+    sendAndLock("200 OK");
+    EXPECT_FALSE(isUntold());
+
+    sendAndLock("500 No");
+    store->noteMessage(jobId, MessageKind::custom, "email");
+    EXPECT_TRUE(isUntold()) << "that said something else";
+    store->setStatus(jobId, JobStatus::collected);
+    store->setStatus(jobId, JobStatus::ready);
+    EXPECT_FALSE(isUntold()) << "they came";
 }
 
 TEST_F(Messages, aQuoteNamesThePriceThatCounts) {

@@ -54,6 +54,20 @@ TEST_F(TodayTest, aQuoteIsAnsweredFromTheWaitingCard) {
     EXPECT_TRUE(shows("1 more in Jobs"));
 }
 
+TEST_F(TodayTest, whoeverWasNotToldIsShownUntilSomebodyCalled) {
+    const QString id = add(JobStatus::ready);
+    store->noteUntold(id, MessageKind::ready, "Ready to collect: The SMS provider refused the message: 500");
+    const QString untold = "Ready to collect: the customer was not told";
+    show({1280, 1200});
+    EXPECT_TRUE(shows(untold));
+    drive::grab(*page, "today_untold_1280");
+    show({800, 1200});
+    drive::grab(*page, "today_untold_800");
+    drive::click(*page, "Told by phone");
+    EXPECT_FALSE(shows(untold));
+    EXPECT_EQ(store->job(id)->notes.last().text, "Message to customer (phone): Ready to collect");
+}
+
 TEST_F(TodayTest, whoOwesForAParcelIsRemindedOfIt) {
     const QString id = add(
         JobStatus::ready,
