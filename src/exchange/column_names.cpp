@@ -38,7 +38,7 @@ bool hasStates(const QString& countryCode) { return QStringList{"US", "CA", "AU"
 CustomerImport::Field customerFieldOf(const Heading& h) {
     using enum Meaning;
     using Field = CustomerImport::Field;
-    if (h.has(foreign, title, group)) return Field::ignore;
+    if (h.has(foreign, title, group, offer)) return Field::ignore;
     if (h.has(salutation)) return Field::kind;  // "Frau", "Herr", "Firma"
     // "E-mail type" and "Note (phone)" stand beside what is meant.
     const bool isBeside = h.has(name, type, notes);
@@ -100,7 +100,7 @@ HeadingMatch<StockImport::Field> stockMatchOf(const Heading& h) {
     if (h.has(price, bought, amount) && !h.has(minimum, name)) {
         if (h.has(bought)) return is(Field::cost, h.has(stock, total) ? Weak : Strong);
         if (h.isSum() && h.has(stock)) return {};  // what it is worth
-        const int quality = h.isSum() ? Weak : h.has(sold, recommended) ? Strong : Fair;
+        const int quality = h.isSum() || h.has(offer) ? Weak : h.has(sold, recommended) ? Strong : Fair;
         return is(h.has(withoutTax) ? Field::priceWithoutTax : h.has(withTax, tax) ? Field::priceWithTax : Field::price, quality);
     }
     if (h.has(minimum)) {

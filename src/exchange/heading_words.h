@@ -36,7 +36,9 @@ enum class Meaning {
     amount,  ///< of money: a price, or the VAT or the sum of a line beside one
     total,
     bought,
+    paidOrAsked,  ///< what the shop pays, unless no other column is a price
     sold,
+    offer,        ///< a lower price for some days, or the only one
     recommended,  ///< what a supplier's customers ask for
     advised,      ///< the same, unless they ask for something else
     withTax,

@@ -134,6 +134,14 @@ TEST(ImportMapping, PutsNamesAndAddressesTogether) {
         {"Client;Addr 1;Town\nAmy;1 Quay Rd;Hull", "Amy", "", "1 Quay Rd, Hull"},
         {"Nom;Prénom;Société\nPetit;Zoé;Vélo SARL", "Vélo SARL", "Zoé Petit", ""},
         {"Nom de famille;Prénom\nPetit;Zoé", "Zoé Petit", "", ""},
+        {"*ContactName;EmailAddress;FirstName;LastName\nAcme Ltd;;Jane;Roe", "Acme Ltd", "Jane Roe", ""},
+        {"*ContactName;EmailAddress;FirstName;LastName\nJane Roe;;Jane;Roe", "Jane Roe", "", ""},
+        {"ContactName;Company\nJane Roe;Acme Ltd", "Acme Ltd", "Jane Roe", ""},
+        {"Business;ContactName\nAcme Ltd;Jane Roe", "Acme Ltd", "Jane Roe", ""},
+        {"Customer;ContactName\nAcme Ltd;Jane Roe", "Acme Ltd", "Jane Roe", ""},
+        {"Trading name;ContactName\nAcme Ltd;Jane Roe", "Acme Ltd", "Jane Roe", ""},
+        {"LegalName;ContactName;FirstName;LastName\nAcme Ltd;Acme;Jane;Roe", "Acme Ltd", "Jane Roe", ""},
+        {"Kundnamn;Er referens\nAcme AB;Jan Ek", "Acme AB", "Jan Ek", ""},
         {"Nazwa;Imię;Nazwisko;Kod pocztowy;Miasto;Ulica\nJan Gil;Jan;Gil;80-001;Gdańsk;Długa 7", "Jan Gil", "",
          "Długa 7, 80-001 Gdańsk"},
         {"Achternaam;Tussenvoegsel;Voornaam;Adres;PC;Plaats\nVries;de;Eva;Dam 1;1012 AB;Amsterdam", "Eva de Vries", "",
@@ -238,6 +246,16 @@ TEST(ImportMapping, TakesNoOtherAmountForThePrice) {
         {"US", "Item;Qty;Price;MSRP\nScreen;5;40.00;80.00", 80, 40},
         {"US", "Item;Qty;Dealer price;MSRP\nScreen;5;40.00;80.00", 80, 40},
         {"GB", "Item;Qty;RRP;Selling price;Cost\nScreen;5;80.00;70.00;40.00", 70, 40},
+        {"GB", "Item;Selling price;RRP\nScreen;70.00;80.00", 70, 0},
+        {"DE", "Artikel;VK;UVP\nDisplay;70,00;80,00", 70, 0},
+        {"DK", "Vare;Salgspris;Vejl. pris\nSkærm;70,00;80,00", 70, 0},
+        {"GB", "Item;Sale Price;Cost\nScreen;70.00;40.00", 70, 40},
+        {"GB", "Item;Sale Price;Regular Price\nScreen;70.00;80.00", 80, 0},
+        {"DE", "Artikel;HEK;VK\nDisplay;40,00;70,00", 70, 40},
+        {"DE", "Artikel;EP;VK\nDisplay;40,00;70,00", 70, 40},
+        {"DE", "Artikel;Menge;EP;Gesamt\nDisplay;5;40,00;200,00", 40, 0},
+        {"FR", "Désignation;Quantité;PU HT;Total HT\nEcran;5;40,00;200,00", 48, 0},
+        {"GB", "Item;Re-order Qty;Re-order Level;Price\nScreen;20;3;40.00", 40, 0, 3},
         {"FR", "Désignation;Quantité;Montant HT;Montant TTC\nEcran;5;40,00;48,00", 48, 0},
         {"FR", "Nom;Stock;Montant de stock faible;Tarif régulier\nCoque;9;2;14,50", 14.5, 0, 2},
     };
@@ -255,10 +273,11 @@ TEST(ImportMapping, TakesNoOtherAmountForThePrice) {
 }
 
 TEST(ImportMapping, NamesARepairByItsPhone) {
-    for (const char* phone : {"Phone", "Handy", "Telefon", "Enhed", "Smartphone"}) {
-        const Table table = parseCsv(QString(phone) + ";Repair;Price\niPhone 12;Screen;129\nGalaxy S21;Screen;139");
+    for (const char* headings : {"Phone;Repair", "Handy;Repair", "Telefon;Repair", "Enhed;Repair", "Smartphone;Repair",
+                                 "Modell;Ersatzteil", "Modèle;Pièce", "Model;Reservedel", "Model;Część", "Modello;Ricambio"}) {
+        const Table table = parseCsv(QString(headings) + ";Price\niPhone 12;Screen;129\nGalaxy S21;Screen;139");
         const auto items = StockImport::build(table, true, StockImport::guess(table, true), {}).records;
-        ASSERT_EQ(items.size(), 2) << phone;
+        ASSERT_EQ(items.size(), 2) << headings;
         EXPECT_EQ(items[1].name, "Galaxy S21 Screen");
     }
     const Table units = parseCsv("Vare;Enhed;Pris\nKabel;stk;129");
