@@ -437,9 +437,10 @@ public:
     void undoImport(const QList<PriceItem>& imported);  ///< leaves those that changed since
     void deleteItem(QString itemId);
     void applyStocktake(const QList<std::pair<QString, int>>& counts);  ///< counted units by item id
-    const PriceItem* itemByCode(const QString& code) const;             ///< barcode, else SKU; nullptr: none
-    const PriceItem* itemOnReceipt(const QString& line) const;          ///< the part that a supplier's receipt names so
-    QList<const PriceItem*> itemsSorted() const;                        ///< services first, then by name
+    /// Those with this barcode or SKU. The qualities of a screen may share one, so whoever acts on a code asks which it is.
+    QList<const PriceItem*> itemsByCode(const QString& code) const;
+    const PriceItem* itemOnReceipt(const QString& line) const;  ///< the only part that a supplier's receipt can mean
+    QList<const PriceItem*> itemsSorted() const;                ///< services first, then by name
 
     // ── Purchases and orders ────────────────────────────────────────────────────────
     /// Moves stock and cost prices too. An edited purchase comes with the stored one as its dialog first showed it.

@@ -1,3 +1,5 @@
+#include <QRegularExpression>
+
 #include "l10n/l10n.h"
 #include "models/barcode.h"
 #include "models/format.h"
@@ -5,6 +7,16 @@
 #include "store/app_store.h"
 #include "util/numbers.h"
 #include "util/text_key.h"
+
+namespace {
+
+/// Between blanks, so that one text holds another only in whole words: "IP13" isn't in "LCD IP13P" or "IP13-P".
+QString wordsOf(const QString& text) {
+    static const QRegularExpression between(R"([\s()\[\]"',;:*]+|\.(?=\s|\z))");
+    return ' ' + textKey(QString(text).replace(between, " ")) + ' ';
+}
+
+}  // namespace
 
 void AppStore::upsertItem(PriceItem item, const std::optional<PriceItem>& shown) {
     require(Permission::prices);
@@ -59,25 +71,29 @@ void AppStore::applyStocktake(const QList<std::pair<QString, int>>& counts) {
     changed();
 }
 
-const PriceItem* AppStore::itemByCode(const QString& code) const {
+QList<const PriceItem*> AppStore::itemsByCode(const QString& code) const {
     const QString barcode = barcodeKey(code), sku = textKey(code);
-    if (sku.isEmpty()) return nullptr;
-    for (const PriceItem& item : items())
-        if (barcodeKey(item.barcode) == barcode) return &item;
-    for (const PriceItem& item : items())
-        if (textKey(item.sku) == sku) return &item;
-    return nullptr;
+    if (sku.isEmpty()) return {};
+    return recordsWhere(items(),
+                        [&](const PriceItem& item) { return barcodeKey(item.barcode) == barcode || textKey(item.sku) == sku; });
 }
 
 const PriceItem* AppStore::itemOnReceipt(const QString& line) const {
-    constexpr int tellingSku = 3;
-    const QString text = textKey(line);
+    static const QRegularExpression telling(R"((?=.*\d)(?=.*\p{L}|.*\d{5}).{3})");  // "LCD" and "100" may mean anything
+    const QString text = wordsOf(line);
+    const PriceItem* meant = nullptr;
+    qsizetype longest = 0;
     for (const PriceItem& item : items()) {
         if (item.kind != ItemKind::part) continue;
-        const QString sku = textKey(item.sku);
-        if ((sku.size() >= tellingSku && text.contains(sku)) || textKey(item.name) == text) return &item;
+        const QString number = wordsOf(item.sku);
+        const bool isNamed = wordsOf(item.name) == text;
+        if (!isNamed && !(text.contains(number) && telling.match(item.sku).hasMatch())) continue;
+        const qsizetype length = isNamed ? text.size() : number.size();
+        if (length < longest) continue;
+        meant = length > longest ? &item : nullptr;
+        longest = length;
     }
-    return nullptr;
+    return meant;
 }
 
 QList<const PriceItem*> AppStore::itemsSorted() const {

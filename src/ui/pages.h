@@ -221,6 +221,8 @@ void dropSale();  ///< the one at the counter, when the shop's data was replaced
 /// An item of the price list, those for this kind of device first; its id, or none. The dialog offers the `others`, too:
 /// the answer may be the name of one of these ways.
 Task<std::optional<QString>> pickPriceItem(Caller from, std::optional<DeviceType> deviceType, Options<QString> others = {});
+/// One of these items, which share a number.
+Task<std::optional<QString>> pickItemOf(Caller from, QStringList itemIds);
 /// Edits this item of the price list, or makes a new one; gives the id of what was saved.
 /// Who opens it asks for the right to change prices.
 Task<std::optional<QString>> showPriceItemDialog(Caller from, QString itemId = {}, ItemKind added = ItemKind::service);

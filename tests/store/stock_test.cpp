@@ -313,13 +313,13 @@ TEST_F(StoreStock, AStocktakeCountsPartsOnly) {
     EXPECT_EQ(store->activity().last().text, "Stocktake done: 1 item adjusted");
 }
 
-TEST_F(StoreStock, CodesAreBarcodesFirst) {
-    const PriceItem bySku{.name = "a", .sku = "X1"}, byBarcode{.name = "B", .barcode = " x1 "};
-    store->addPriceItems({bySku, byBarcode});
-    EXPECT_EQ(store->itemByCode("X1 ")->id, byBarcode.id);
-    EXPECT_EQ(store->itemByCode(" "), nullptr);
+TEST_F(StoreStock, ACodeIsABarcodeOrASku) {
+    store->addPriceItems({{.name = "a", .sku = "X1"}, {.name = "B", .barcode = " x1 "}});
+    EXPECT_EQ(store->itemsByCode("X1 ").size(), 2);
+    EXPECT_TRUE(store->itemsByCode(" ").isEmpty());
     store->addPriceItems({{.id = "glue", .barcode = "36000291452"}});
-    EXPECT_EQ(store->itemByCode("0036000291452")->id, "glue") << "a spreadsheet took its zero, and the scanner adds one";
+    EXPECT_EQ(store->itemsByCode("0036000291452").value(0)->id, "glue")
+        << "a spreadsheet took its zero, and the scanner adds one";
     QStringList names;
     for (const PriceItem* item : store->itemsSorted()) names << item->name;
     EXPECT_THAT(names, ElementsAre("", "a", "B", "Screen"));

@@ -27,7 +27,9 @@ public:
     explicit CreditSheet(Credited of)
         : m_of(std::move(of)), m_settlement(isJob() ? Settlement::none : Settlement::refund), m_method(methodOf(m_of)) {
         for (TextValue* text : {&m_reason, &m_amount}) connect(text, &TextValue::changed, this, &Screen::rebuild);
-        onScan(scannedItems(this, [this](const PriceItem& item) { return addReturned(item); }));
+        onScan(scannedItems(
+            this, [this](const PriceItem& item) { addReturned(returnedLine(item)); },
+            [this](const PriceItem& item) { return returnedLine(item) >= 0; }));
     }
 
 protected:
@@ -56,6 +58,7 @@ private:
     }
     bool goesOnShelf(int line) const { return m_choices.value(line).onShelf.value_or(isGivenBack()); }
     double qtyOf(const Creditable& document, int line) const;
+    double scanned(const Creditable& document, int line) const;
     CreditRequest requestFor(const Creditable& document) const;
 
     QString missing(CreditDraft::Obstacle obstacle) const;
@@ -68,7 +71,8 @@ private:
 
     void choose(Mode mode);
     void untickAll(const Creditable& document);
-    bool addReturned(const PriceItem& item);
+    int returnedLine(const PriceItem& item) const;
+    void addReturned(int line);
     void change(int line, const std::function<void(Choice&)>& edit);
     void issue();
 
@@ -299,21 +303,29 @@ void CreditSheet::giveReason(const QString& reason) {
     m_amount.focus();
 }
 
-/// An article that came back: one more of its line, and at first nothing else. False when nothing is left of it to credit.
-bool CreditSheet::addReturned(const PriceItem& item) {
-    const std::optional<Creditable> document = store().creditable(m_of);
-    const auto scanned = [&](int line) { return m_isPicked && m_choices.value(line).credited ? qtyOf(*document, line) : 0; };
-    int line = document ? int(document->lines.size()) - 1 : -1;
-    while (line >= 0 && (document->lines[line].itemId != item.id || document->left[line] <= scanned(line))) --line;
-    if (line < 0) return false;
+double CreditSheet::scanned(const Creditable& document, int line) const {
+    return m_isPicked && m_choices.value(line).credited ? qtyOf(document, line) : 0;
+}
 
+/// The last line of an article of which something is left to credit; -1: none.
+int CreditSheet::returnedLine(const PriceItem& item) const {
+    const std::optional<Creditable> document = store().creditable(m_of);
+    int line = document ? int(document->lines.size()) - 1 : -1;
+    while (line >= 0 && (document->lines[line].itemId != item.id || document->left[line] <= scanned(*document, line))) --line;
+    return line;
+}
+
+/// An article that came back: one more of its line, and at first nothing else.
+void CreditSheet::addReturned(int line) {
+    const std::optional<Creditable> document = store().creditable(m_of);
+    if (!document || line < 0) return;
+    const double before = scanned(*document, line);
     if (!std::exchange(m_isPicked, true)) untickAll(*document);
     m_mode = Mode::lines;
     change(line, [&](Choice& choice) {
-        choice.qty = scanned(line) + 1;
+        choice.qty = before + 1;
         choice.credited = true;
     });
-    return true;
 }
 
 void CreditSheet::change(int line, const std::function<void(Choice&)>& edit) {

@@ -28,8 +28,8 @@ private:
     void goOnSearching();
     void move(int step);
     void add(const QString& productId);
-    void submit();
-    void scan(const QString& code);
+    Flow submit();
+    Flow scan(QString code);
     bool tellGiftCard(const QString& code);
     Flow addCustomItem();
     Task<> newItem();

@@ -127,16 +127,18 @@ PartsPanel::PartsPanel(QString jobId)
     onScan({.take = [this](const QString& code) { offerScanned(code); }, .knows = isItemCode});
 }
 
-/// Some only want to know what it costs.
-void PartsPanel::offerScanned(const QString& code) {
-    const PriceItem* item = store().itemByCode(code);
-    if (!item) return snack(this, code + ": " + tr("No matches."));
+/// Some only want to know what it costs. Who chose one of several saw that.
+Flow PartsPanel::offerScanned(QString code) {
+    const bool isChosen = store().itemsByCode(code).size() > 1;
+    const PriceItem* item = co_await itemOfCode(this, code);
+    if (!item) co_return;
     const auto canAdd = [jobId = m_jobId, itemId = item->id] {
         const Job* job = store().job(jobId);
         return job && !job->linesFrozen() && store().item(itemId);
     };
     const QString told = item->name + " · " + fmtUnitPrice(item->price);
-    if (!canAdd()) return snack(this, told);
+    if (!canAdd()) co_return snack(this, told);
+    if (isChosen) co_return addItem(this, m_jobId, item->id);
     const auto add = [from = Caller(this), jobId = m_jobId, itemId = item->id] { addItem(from, jobId, itemId); };
     offerWhile(canAdd, this, {.text = told, .actionLabel = tr("Add"), .action = add});
 }

@@ -18,7 +18,7 @@ private:
     View lineRow(const Job& job, const LineItem& line);
     View settings(const Job& job);
 
-    void offerScanned(const QString& code);
+    Flow offerScanned(QString code);
     Flow editLine(LineItem line);
     void removeLine(const LineItem& line);
     bool mayDiscount(const LineItem& line);

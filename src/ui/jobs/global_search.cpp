@@ -226,10 +226,14 @@ const Job* jobOfLabel(const QString& code) {
 }
 
 Task<> showScanned(Caller from, QString code) {
+    constexpr qsizetype mostTold = 3;
+    QStringList prices;
+    for (const PriceItem* item : store().itemsByCode(code)) prices << item->name + " · " + fmtUnitPrice(item->price);
+    if (prices.size() > mostTold) prices = prices.first(mostTold) << "…";
     if (const Job* job = jobOfLabel(code))
         co_await openJob(from, job->id);
-    else if (const PriceItem* item = store().itemByCode(code))
-        snack(from, item->name + " · " + fmtUnitPrice(item->price));
+    else if (!prices.isEmpty())
+        snack(from, prices.join('\n'));
     else if (const QString card = aboutGiftCard(code); !card.isEmpty())
         snack(from, {.text = card, .seconds = 10});
     else if (findsJob(code))

@@ -14,12 +14,11 @@ public:
         : m_includesTax(includesTax), m_isNew(!existing), m_shown(existing.value_or(LineItem{.qty = 1})) {
         // Less than none go back to the supplier.
         m_qty.rule = [](const QString& quantity) { return parseNum(quantity) < 0 ? QString() : aboveNothing(quantity); };
-        onScan(scannedItems(this, [this](const PriceItem& item) {
-            if (item.kind != ItemKind::part) return false;
+        const auto take = [this](const PriceItem& item) {
             m_itemId = item.id;
             rebuild();
-            return true;
-        }));
+        };
+        onScan(scannedItems(this, take, [](const PriceItem& item) { return item.kind == ItemKind::part; }));
     }
 
 protected:

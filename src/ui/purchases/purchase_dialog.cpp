@@ -65,7 +65,8 @@ PurchaseDialog::PurchaseDialog(const Purchase* existing, bool scan) : m_form(exi
                              static_cast<TextValue*>(&m_form.rate), static_cast<TextValue*>(&m_form.taxRate), &m_form.amount})
         connect(value, &TextValue::changed, this, &Screen::rebuild);
     connect(&m_form.texts[&Purchase::supplier], &TextValue::changed, this, &PurchaseDialog::proposeTax);
-    onScan(scannedItems(this, [this](const PriceItem& item) { return addOne(item); }));
+    onScan(scannedItems(
+        this, [this](const PriceItem& item) { addOne(item); }, [this](const PriceItem&) { return !m_reading; }));
     if (!m_form.photo.isEmpty()) QTimer::singleShot(0, this, [this] { showThumbnail(); });
     if (scan) QTimer::singleShot(0, this, [this] { attach(true); });
 }
@@ -263,8 +264,7 @@ Flow PurchaseDialog::addFromPriceList() {
 }
 
 /// Of what came and is scanned piece by piece.
-bool PurchaseDialog::addOne(const PriceItem& item) {
-    if (m_reading) return false;
+void PurchaseDialog::addOne(const PriceItem& item) {
     const QString key = item.kind == ItemKind::part ? item.id : item.name;
     const qsizetype index = std::ranges::find(m_form.lines, key, keyOf) - m_form.lines.begin();
     if (index < m_form.lines.size())
@@ -273,7 +273,6 @@ bool PurchaseDialog::addOne(const PriceItem& item) {
         addItem(item);
     rebuild();
     revealLine(this, int(index));
-    return true;
 }
 
 Flow PurchaseDialog::addLine() {

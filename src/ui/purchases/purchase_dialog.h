@@ -33,7 +33,7 @@ private:
     void addItem(const PriceItem& item);
     Flow pickDay();
     Flow addFromPriceList();
-    bool addOne(const PriceItem& item);
+    void addOne(const PriceItem& item);
     Flow addLine();
     Flow editLine(LineItem line);
     void removeLine(const LineItem& line);

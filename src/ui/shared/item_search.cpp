@@ -2,6 +2,7 @@
 
 #include <QCoreApplication>
 
+#include "ui/pages.h"
 #include "ui/shared/shop.h"
 
 namespace ui {
@@ -25,15 +26,26 @@ QStringList ItemSearch::find(const QString& query, const std::function<bool(cons
     return found;
 }
 
-bool isItemCode(const QString& code) { return store().itemByCode(code); }
+bool isItemCode(const QString& code) { return !store().itemsByCode(code).isEmpty(); }
 bool isCounterCode(const QString& code) { return isItemCode(code) || store().giftCardByCode(code); }
 
-Scans scannedItems(Screen* screen, std::function<bool(const PriceItem&)> take) {
-    const auto use = [screen, take = std::move(take)](const QString& code) {
-        const PriceItem* item = store().itemByCode(code);
-        if (!item || !take(*item)) snack(screen, code + ": " + tr("No matches."));
-    };
-    return {use, isItemCode};
+Task<const PriceItem*> itemOfCode(Caller from, QString code, WantedItem wanted) {
+    QStringList ids;
+    for (const PriceItem* item : store().itemsByCode(code))
+        if (wanted(*item)) ids << item->id;
+    if (ids.isEmpty()) snack(from, code + ": " + tr("No matches."));
+    if (ids.size() > 1) ids = QStringList((co_await pickItemOf(from, ids)).value_or(QString()));
+    co_return store().item(ids.value(0));
+}
+
+namespace {
+Flow useScanned(Caller from, QString code, std::function<void(const PriceItem&)> take, WantedItem wanted) {
+    if (const PriceItem* item = co_await itemOfCode(from, code, wanted)) take(*item);
+}
+}  // namespace
+
+Scans scannedItems(Screen* screen, std::function<void(const PriceItem&)> take, WantedItem wanted) {
+    return {[=](const QString& code) { useScanned(screen, code, take, wanted); }, isItemCode};
 }
 
 void revealLine(Screen* dialog, int row) {

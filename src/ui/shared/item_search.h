@@ -23,8 +23,14 @@ private:
 /// Whether a code is that of an article, by its barcode or SKU; or also of a gift card.
 bool isItemCode(const QString& code);
 bool isCounterCode(const QString& code);
-/// What onScan() gets where articles are scanned: `take` says whether it has a use for one. If not, the user is told.
-Scans scannedItems(Screen* screen, std::function<bool(const PriceItem&)> take);
+
+using WantedItem = std::function<bool(const PriceItem&)>;
+inline bool anyItem(const PriceItem&) { return true; }
+/// The wanted article that has this code. Where several do, as the qualities of a screen, the user says which it is; null
+/// where nobody did. That there is none is told.
+Task<const PriceItem*> itemOfCode(Caller from, QString code, WantedItem wanted = anyItem);
+/// What onScan() gets where articles are scanned.
+Scans scannedItems(Screen* screen, std::function<void(const PriceItem&)> take, WantedItem wanted = anyItem);
 
 /// Brings a line of a dialog's long list into sight, once it stands there.
 void revealLine(Screen* dialog, int row);

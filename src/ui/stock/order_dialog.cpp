@@ -36,10 +36,8 @@ public:
     explicit OrderDialog(PurchaseOrder order) : m_shown(std::move(order)), m_isNew(!stored()) {
         restart(m_shown);
         store().onChange(this, [this] { followLines(); });
-        onScan(scannedItems(this, [this](const PriceItem& item) {
-            isDraft() ? addOne(item) : snack(this, tr("No code can be scanned here."));
-            return true;
-        }));
+        onScan(scannedItems(
+            this, [this](const PriceItem& item) { isDraft() ? addOne(item) : snack(this, tr("No code can be scanned here.")); }));
     }
 
 protected:

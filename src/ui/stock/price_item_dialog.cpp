@@ -29,7 +29,7 @@ public:
         };
         m_texts[&PriceItem::barcode].rule = [id = m_shown.id, stored = m_shown.barcode](const QString& typed) {
             const PriceItem* other = typed.trimmed() == stored ? nullptr : otherWithBarcode(typed, id);
-            return other ? ::tr("{name} has this barcode. A scan finds only one of them.", {{"name", other->name}}) : QString();
+            return other ? ::tr("{name} has this barcode.", {{"name", other->name}}) : QString();
         };
     }
 

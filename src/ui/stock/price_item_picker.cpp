@@ -12,12 +12,16 @@ public:
         : SearchPicker({.title = tr("Add from price list"), .hint = tr("Search"), .width = 480}),
           m_deviceType(deviceType),
           m_others(std::move(others)) {
-        onScan({.take =
-                    [this](const QString& code) {
-                        const PriceItem* item = store().itemByCode(code);
-                        item ? finish(item->id) : m_query.setText(code);
-                    },
-                .knows = isItemCode});
+        onScan({.take = [this](const QString& code) { takeScanned(code); }, .knows = isItemCode});
+    }
+    /// One of a few. What is scanned meanwhile would be lost, so the user is told.
+    explicit PriceItemPicker(QStringList itemIds)
+        : SearchPicker({.title = tr("Which one is it?"),
+                        .hint = tr("Search"),
+                        .width = 480,
+                        .height = qMin(460, int((60 + 58 * itemIds.size()) * textScale()))}),
+          m_among(std::move(itemIds)) {
+        onScan({.take = [this](const QString&) { snack(this, tr("No code can be scanned here.")); }, .knows = isItemCode});
     }
 
 protected:
@@ -27,10 +31,12 @@ protected:
     View otherWay() override;
 
 private:
+    Flow takeScanned(QString code);
     Flow addItem();
 
     const std::optional<DeviceType> m_deviceType;
     const Options<QString> m_others;
+    const QStringList m_among;  ///< empty: all
     ItemSearch m_search{{&PriceItem::name, &PriceItem::sku, &PriceItem::supplier}};
 };
 
@@ -39,7 +45,9 @@ QStringList PriceItemPicker::found(const QString& query) {
     const auto rankOf = [this](const PriceItem& item) { return item.deviceType == m_deviceType ? 0 : item.deviceType ? 2 : 1; };
     QStringList ids;
     for (const int rank : {0, 1, 2})
-        ids += m_search.find(query, [&](const PriceItem& item) { return rankOf(item) == rank; });
+        ids += m_search.find(query, [&](const PriceItem& item) {
+            return rankOf(item) == rank && (m_among.isEmpty() || m_among.contains(item.id));
+        });
     return ids;
 }
 
@@ -77,6 +85,11 @@ View PriceItemPicker::otherWay() {
     })};
 }
 
+Flow PriceItemPicker::takeScanned(QString code) {
+    if (!isItemCode(code)) co_return m_query.setText(code);
+    if (const PriceItem* item = co_await itemOfCode(this, code)) finish(item->id);
+}
+
 Flow PriceItemPicker::addItem() {
     // What is bought, for no device in particular, is a part.
     const ItemKind kind = m_deviceType ? ItemKind::service : ItemKind::part;
@@ -88,6 +101,10 @@ Flow PriceItemPicker::addItem() {
 
 Task<std::optional<QString>> pickPriceItem(Caller from, std::optional<DeviceType> deviceType, Options<QString> others) {
     co_return co_await showDialog<PriceItemPicker>(from, deviceType, others);
+}
+
+Task<std::optional<QString>> pickItemOf(Caller from, QStringList itemIds) {
+    co_return co_await showDialog<PriceItemPicker>(from, itemIds);
 }
 
 }  // namespace ui

@@ -18,7 +18,6 @@ public:
         onScan(scannedItems(this, [this](const PriceItem& item) {
             m_filter = Filter::all;
             m_query.setText(item.name);
-            return true;
         }));
     }
 

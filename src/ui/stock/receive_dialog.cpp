@@ -15,7 +15,9 @@ class ReceiveDialog : public ScreenWith<bool> {
 public:
     explicit ReceiveDialog(PurchaseOrder order) : m_orderId(order.id) {
         show(order.lines);
-        onScan(scannedItems(this, [this](const PriceItem& item) { return goTo(item); }));
+        onScan(scannedItems(
+            this, [this](const PriceItem& item) { goTo(lineOf(item)); },
+            [this](const PriceItem& item) { return lineOf(item) != m_arrived.end(); }));
     }
 
 protected:
@@ -31,13 +33,15 @@ private:
     View price(const std::map<int, int>& arrived) const;
     View alreadyBooked(const std::map<int, int>& arrived) const;
     std::map<int, int> units() const;
-    bool goTo(const PriceItem& item);
+    using Arrived = std::map<int, std::unique_ptr<TextValue>>;
+    Arrived::iterator lineOf(const PriceItem& item);
+    void goTo(Arrived::iterator line);
     void book();
 
     const QString m_orderId;
-    const QString m_purchaseId = newId();                 // a second click books nothing more
-    QList<OrderLine> m_lines;                             // as they are shown
-    std::map<int, std::unique_ptr<TextValue>> m_arrived;  // units by line, of those that are still to come
+    const QString m_purchaseId = newId();  // a second click books nothing more
+    QList<OrderLine> m_lines;              // as they are shown
+    Arrived m_arrived;                     // units by line, of those that are still to come
     TextValue m_reference;
 };
 
@@ -119,13 +123,15 @@ std::map<int, int> ReceiveDialog::units() const {
     return units;
 }
 
-/// To the article's line, where the number is checked or typed; false when none is to come.
-bool ReceiveDialog::goTo(const PriceItem& item) {
-    const auto found = std::ranges::find_if(m_arrived, [&](const auto& entry) { return m_lines[entry.first].itemId == item.id; });
-    if (found == m_arrived.end()) return false;
-    revealLine(this, int(std::distance(m_arrived.begin(), found)));
-    found->second->focusAll();
-    return true;
+ReceiveDialog::Arrived::iterator ReceiveDialog::lineOf(const PriceItem& item) {
+    return std::ranges::find_if(m_arrived, [&](const auto& entry) { return m_lines[entry.first].itemId == item.id; });
+}
+
+/// Where the number is checked or typed.
+void ReceiveDialog::goTo(Arrived::iterator line) {
+    if (line == m_arrived.end()) return;
+    revealLine(this, int(std::distance(m_arrived.begin(), line)));
+    line->second->focusAll();
 }
 
 void ReceiveDialog::book() {

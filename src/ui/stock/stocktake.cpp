@@ -66,7 +66,7 @@ private:
     QString untracked();
     void submitSearch();
     void takeTypedCode(const QString& itemId);
-    void scan(const QString& code);
+    Flow scan(QString code);
     void save();
 
     ItemSearch m_search{{&PriceItem::name, &PriceItem::sku}};
@@ -173,7 +173,8 @@ QString Stocktake::untracked() {
     QStringList names;
     for (const QString& id : m_search.find(m_query.text(), isUntracked)) names << store().item(id)->name;
     if (names.isEmpty())
-        if (const PriceItem* item = store().itemByCode(m_query.text()); item && isUntracked(*item)) names << item->name;
+        for (const PriceItem* item : store().itemsByCode(m_query.text()))
+            if (isUntracked(*item)) names << item->name;
     if (names.size() > mostNamed) names = names.first(mostNamed) << "…";
     return names.isEmpty() ? QString() : tr("The stock of these isn't tracked: {names}", {{"names", names.join(", ")}});
 }
@@ -182,8 +183,10 @@ QString Stocktake::untracked() {
 void Stocktake::submitSearch() {
     if (m_query.isBlank()) return;
     const QStringList ids = found();
-    if (store().itemByCode(m_query.text()) || ids.isEmpty()) return scan(m_query.text());
-    countOf(ids.first()).focusAll();
+    if (isItemCode(m_query.text()) || ids.isEmpty())
+        scan(m_query.text());
+    else
+        countOf(ids.first()).focusAll();
 }
 
 /// After a scan the cursor stands in a count, where one also types the code of the next article, whose label is torn.
@@ -195,7 +198,7 @@ void Stocktake::takeTypedCode(const QString& itemId) {
     const qint64 number = typed.toLongLong(&isNumber);
     const PriceItem* item = store().item(itemId);
     const bool isUsual = isNumber && number <= qMax(manyCounted, item ? 2 * item->stock : 0);
-    if (isUsual || (number <= mostCounted && !store().itemByCode(typed))) {
+    if (isUsual || (number <= mostCounted && !isItemCode(typed))) {
         count.before = typed;
         return;
     }
@@ -203,15 +206,17 @@ void Stocktake::takeTypedCode(const QString& itemId) {
     scan(typed);
 }
 
-void Stocktake::scan(const QString& code) {
-    const PriceItem* item = store().itemByCode(code);
-    if (!item || !m_items.contains(item->id)) {
+Flow Stocktake::scan(QString code) {
+    const auto isHere = [this](const PriceItem& item) { return m_items.contains(item.id); };
+    if (std::ranges::none_of(store().itemsByCode(code), [&](const PriceItem* item) { return isHere(*item); })) {
         m_scanned.clear();
         m_query.setText(code);  // stays to be seen, and gives way to the next scan
         m_query.setError(untracked().isEmpty() ? tr("No matches.") : QString());
         m_query.focusAll();
-        return rebuild();
+        co_return rebuild();
     }
+    const PriceItem* item = co_await itemOfCode(this, code, isHere);
+    if (!item) co_return;
     CountValue& count = countOf(item->id);
     count.setText(QString::number(count.count().value_or(m_countedBefore.contains(item->id) ? item->stock : 0) + 1));
     m_scanned = item->id;

@@ -40,6 +40,25 @@ TEST_F(CounterPage, scansWhatIsSold) {
     EXPECT_DOUBLE_EQ(onCustomerScreen()->total, 448.85);
 }
 
+TEST_F(CounterPage, asksWhichOfSeveralArticlesOfOneNumberIsSold) {
+    for (const auto& [quality, price] : {std::pair("Original", 191), {"Copy", 127}, {"Refurbished", 149}})
+        store->upsertItem({.id = quality, .name = QString("Display A52 ") + quality, .sku = "GH82-2552", .price = double(price)});
+    store->upsertItem({.id = "frame", .name = "Display A52 with frame", .sku = "GH82-25526A", .price = 230});
+    open();
+    scan("GH82-2552");
+    drive::pictures(window, "counter_which_item");
+    scan("USB-1");
+    EXPECT_TRUE(shows("No code can be scanned here."));
+    click("Display A52 Copy");
+    type("Search name or SKU", "gh82-2552");
+    drive::press(window, Qt::Key_Return);
+    click("Display A52 Refurbished");
+    scan("GH82-25526");
+    EXPECT_TRUE(shows("GH82-25526: No matches."));
+    ASSERT_EQ(onCustomerScreen()->lines.size(), 2);
+    EXPECT_DOUBLE_EQ(onCustomerScreen()->total, 127 + 149);
+}
+
 TEST_F(CounterPage, aPriceThatRoseMeanwhileIsTakenWithOnePress) {
     open();
     scan("USB-1");

@@ -54,6 +54,12 @@ TEST_F(Repair, aScannedPartIsOfferedAndAddedOnlyThen) {
     drive::click(*page, "Add");
     ASSERT_EQ(job().lineItems.size(), 1);
     EXPECT_EQ(stock(), 2);
+    store->upsertItem({.id = "copy", .name = "Copied display", .price = 90, .barcode = display.barcode});
+    drive::scan(*page, display.barcode);
+    drive::click(*page, "Copied display");
+    ASSERT_EQ(job().lineItems.size(), 2) << "whoever chose it saw the price";
+    EXPECT_EQ(job().lineItems.last().itemId, "copy");
+    store->deleteItem("copy");
     store->issueInvoice(id);
     drive::settle();
     drive::scan(*page, display.barcode);

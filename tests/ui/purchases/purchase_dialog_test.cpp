@@ -168,8 +168,10 @@ TEST_F(Dialog, scannedArticlesAreWhatWasBought) {
         drive::scan(desk, service);
         EXPECT_FALSE(drive::find(desk, "Cleaning")->visibleRegion().isEmpty()) << "what was scanned is seen";
     }
+    store->upsertItem({.id = "copy", .name = "Copied display", .sku = code});
     click("Add line");
     drive::scan(desk, code);
+    click("Display Pocket 5");
     for (int i = 0; i < 2; ++i) click("Save");
     ASSERT_EQ(store->purchases().size(), 1);
     const Purchase& bought = store->purchases().last();

@@ -112,7 +112,7 @@ TEST_F(PriceList, aBarcodeBelongsToOneItem) {
     drive::scan(desk, "4006381333931");
     EXPECT_FALSE(ended) << "a scan saves nothing";
     click("Save");
-    EXPECT_EQ(noteAt("Barcode (EAN / UPC)"), "Battery P5 has this barcode. A scan finds only one of them.");
+    EXPECT_EQ(noteAt("Barcode (EAN / UPC)"), "Battery P5 has this barcode.");
     drive::scan(desk, "4006381333948");
     click("Save");
     EXPECT_EQ(item("cable").barcode, "4006381333948");

@@ -106,6 +106,15 @@ TEST_F(Stocktaking, byScanner) {
     EXPECT_EQ(item("cable").stock, 7);
 }
 
+TEST_F(Stocktaking, countsTheOneThatIsMeant) {
+    store->upsertItem({.id = "copy", .name = "Copied battery", .sku = "BAT-5", .stock = 4});
+    start(showStocktake(&desk));
+    scan("BAT-5");
+    click("Copied battery");
+    EXPECT_EQ(textAt("Copied battery"), "1");
+    EXPECT_EQ(textAt("Battery P5"), "");
+}
+
 TEST_F(Stocktaking, goesOnAfterABreak) {
     for (int i = 0; i < 3; ++i) scan("BAT-5");
     drive::click(desk, "Cancel");
