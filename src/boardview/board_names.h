@@ -13,5 +13,5 @@ public:
     bool isBall(const QStringList& words, qsizetype at) const;
 
 private:
-    QSet<QString> m_parts, m_balls;
+    QSet<QString> m_parts, m_balls, m_nets;  ///< of a net's path a sheet shows the end
 };
