@@ -251,7 +251,7 @@ public:
     Job createJob(QString customerId, QString deviceId, const QString& problem, std::optional<QString> technician = {});
     /// Somebody hands a device in, maybe at a booked visit: stores `customer` and `device`, unless the shop has them, and
     /// makes the job that `job` describes. When it fails, none of them is there.
-    Job checkIn(const Customer& customer, const Device& device, Job job, QString appointmentId = {});
+    Job checkIn(const Customer& customer, const Device& device, Job job, QString appointmentId = {}, QString selfCheckInId = {});
     /// The one way to change a job: what it moves, such as stock, moves by the difference; it is stamped and saved. False when
     /// it is gone. What asks for a right or writes into the log, as status, lines and payments do, has an operation of its own.
     bool editJob(QString jobId, const std::function<void(Job&)>& edit);
@@ -499,6 +499,7 @@ public:
     QList<const Appointment*> upcomingAppointments(DateTime now) const;  ///< earliest first
     void addSelfCheckIn(const SelfCheckIn& checkIn);                     ///< throws ShopError when it cannot be kept
     QList<const SelfCheckIn*> waitingSelfCheckIns() const;
+    QList<const SelfCheckIn*> waitingSelfCheckInsOf(const Customer& customer) const;  ///< who may be new
     Job confirmSelfCheckIn(QString checkInId);  ///< with customer and device; throws std::invalid_argument
     void dismissSelfCheckIn(QString checkInId);
     TodayNote addTodayNote(const QString& text, DateTime at);
@@ -652,7 +653,7 @@ private:
     Job addJob(Job job);  ///< numbered, and with all that a new job begins with
     /// Who is here with this job is expected no longer: their visit, which may be named, and what they typed at the tablet have
     /// it.
-    void noteArrival(const QString& jobId, QString appointmentId);
+    void noteArrival(const QString& jobId, QString appointmentId, const QString& selfCheckInId = {});
     const Customer* customerOf(const SelfCheckIn& typed) const;  ///< if the shop knows them
     void noteTyped(const QString& jobId, const QString& details);
     QString billJob(const QString& jobId);  ///< issueInvoice for whoever hands the job over

@@ -66,7 +66,7 @@ Job AppStore::addJob(Job job) {
     return job;
 }
 
-Job AppStore::checkIn(const Customer& customer, const Device& device, Job job, QString appointmentId) {
+Job AppStore::checkIn(const Customer& customer, const Device& device, Job job, QString appointmentId, QString selfCheckInId) {
     if (const Job* made = this->job(job.id)) return *made;
     allOrNothing([&] {
         if (!this->customer(customer.id)) m_data.customers.append(customer);
@@ -80,7 +80,7 @@ Job AppStore::checkIn(const Customer& customer, const Device& device, Job job, Q
         job.deviceId = device.id;
         addJob(job);
         if (job.byPost) markByPost(job.id, job.returnAddress, job.inboundTracking);
-        noteArrival(job.id, appointmentId);
+        noteArrival(job.id, appointmentId, selfCheckInId);
     });
     return *this->job(job.id);
 }

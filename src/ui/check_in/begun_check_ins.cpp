@@ -57,6 +57,7 @@ QByteArray written(const CheckInForm& form) {
     if (form.byPost) json.key("byPost").value(true);
     if (form.byPost || !form.inboundTracking.isBlank()) texts(postTexts);
     if (!form.appointmentId.isEmpty()) json.key("appointmentId").value(form.appointmentId);
+    if (!form.selfCheckInId.isEmpty()) json.key("selfCheckInId").value(form.selfCheckInId);
     if (form.hasSecretsOrPhotos() || form.lacksSecrets) json.key("lacksSecrets").value(true);
     json.endObject();
     return json.take();
@@ -70,6 +71,7 @@ bool isSet(const boost::json::object& draft, const char* key, bool otherwise = f
 void read(const boost::json::object& draft, CheckInForm& form) {
     const auto at = [&](const char* key) { return draft.if_contains(key); };
     form.appointmentId = models::text(at("appointmentId"));
+    form.selfCheckInId = models::text(at("selfCheckInId"));
     if (const QString id = models::text(at("customerId")); store().customer(id)) form.customerId = id;
     if (const QString id = models::text(at("deviceId")); store().device(id)) form.deviceId = id;
     form.newDevice = isSet(draft, "newDevice", form.deviceId.isEmpty());

@@ -14,6 +14,7 @@ struct Visit;
 struct Course {
     bool isTypedAsNew = false;     // though the shop knows them
     bool isExpected = false;       // and checked in from their visit
+    bool isAtTablet = false;       // where they typed what the counter would
     QString mistaken = {};         // for whom they were taken at first
     const Visit* begun = nullptr;  // whose check-in goes on afterwards
     bool isUnnamed = false;        // that one had begun with its words
@@ -51,6 +52,7 @@ const Visit visits[] = {
     {"a known customer's parcel", "Anna", "Anna Berg", "", "SM-A525F", parcel},
     {"a parcel of a company's branch", "Fixit", "Fixit ApS", "Latitude", "", parcel},
     {"expected today", "Anna", "Anna Berg", "", "SM-A525F", annasPhone, "0000", {.isExpected = true}},
+    {"typed at the tablet", "Anna", "Anna Berg", "", "SM-A525F", annasPhone, "0000", {.isAtTablet = true}},
     {"put right by a scan", "Anna", "Anna Berg", "", "SM-A525F", annasPhone, "0111", {.mistaken = "Bo"}},
     {"put right by hand", "Anna", "Anna Berg", "Pocket 5", "", newPhone, "1111", {.mistaken = "Bo"}},
     {"the next customer", "Anna", "Anna Berg", "", "SM-A525F", annasPhone, "0111", {.begun = &bos}},
@@ -61,7 +63,8 @@ const Visit visits[] = {
 class OrdinaryCheckIn : public CheckInTest, public testing::WithParamInterface<std::tuple<Visit, int>> {
 protected:
     OrdinaryCheckIn() {
-        for (const char* name : {"Anna Berg", "Bo Lund", "Dora Lund"}) store->upsertCustomer({.id = name, .name = name});
+        for (const char* name : {"Anna Berg", "Bo Lund", "Dora Lund"})
+            store->upsertCustomer({.id = name, .name = name, .phone = QString::number(20304000 + name[0])});
         store->upsertCustomer({.id = "Fixit ApS", .kind = CustomerKind::business, .name = "Fixit ApS"});
         const std::tuple<const char*, const char*, const char*> devices[] = {{"SM-A525F", "Anna Berg", annasPhone},
                                                                              {"Pixel 7", "Bo Lund", ""},
@@ -98,6 +101,7 @@ void OrdinaryCheckIn::name(const Visit& visit, const QString& said) {
 }
 
 void OrdinaryCheckIn::describe(const Visit& visit) {
+    if (visit.course.isAtTablet) click("Use this");
     if (const QString bought = visit.customer + " has it now"; shows(bought)) return click(bought);
     if (!visit.device.isEmpty() && shows(visit.device)) return drive::isOn(counter, visit.device) ? void() : click(visit.device);
     if (shows("Another device") && !drive::isOn(counter, "Another device")) click("Another device");
@@ -105,7 +109,7 @@ void OrdinaryCheckIn::describe(const Visit& visit) {
 }
 
 void OrdinaryCheckIn::say(const Visit& visit) {
-    type("In the customer's words", visit.customer + " dropped it");
+    if (!visit.course.isAtTablet) type("In the customer's words", visit.customer + " dropped it");
     click("Passcode");
     type("Passcode, PIN or password", visit.customer);
     type("Anything else (optional)", visit.customer + "'s case");
@@ -142,6 +146,8 @@ TEST_P(OrdinaryCheckIn, holdsExactlyWhatWasSaid) {
     const auto& [visit, when] = GetParam();
     const QString appointment =
         visit.course.isExpected ? store->addAppointment(DateTime::now(), "Anna Berg", "SM-A525F", 30, {}).id : QString();
+    if (visit.course.isAtTablet)
+        store->addSelfCheckIn({.name = "Anna", .phone = "20304065", .model = "A52", .problem = "Anna Berg dropped it"});
     open({}, {}, {}, appointment);
     const QList<int> steps = visit.course.isUnnamed ? QList{2, 0, 1} : QList{0, 1, 2};
     const Visit& first = visit.course.begun ? *visit.course.begun : visit;
@@ -161,6 +167,7 @@ TEST_P(OrdinaryCheckIn, holdsExactlyWhatWasSaid) {
     EXPECT_EQ(asked, visit.asked[when] - '0');
     EXPECT_TRUE(store->settings().checkInDraft.isEmpty()) << "nothing is left behind";
     for (const Appointment& expected : store->appointments()) EXPECT_EQ(expected.jobId, store->jobs().last().id);
+    EXPECT_TRUE(store->waitingSelfCheckIns().isEmpty());
 }
 INSTANTIATE_TEST_SUITE_P(Scanned, OrdinaryCheckIn, testing::Combine(testing::ValuesIn(visits), testing::Range(0, 4)));
 
