@@ -1,6 +1,6 @@
 #pragma once
 #include "bench/meter_reading.h"
-#include "models/customer.h"
+#include "models/device.h"
 #include "models/job_parts.h"
 
 class AppStore;

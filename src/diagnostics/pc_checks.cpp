@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "diagnostics/scan_sentences.h"
-#include "models/customer.h"
+#include "models/device.h"
 #include "models/format.h"
 #include "models/json_read.h"
 #include "util/joined.h"

@@ -23,28 +23,12 @@ struct Codec<Customer> {
 TL_CODEC(Customer)
 TL_ON_PAPERS_CODEC(Customer)
 
-template <>
-struct Codec<Device> {
-    static Device blank() { return {.id = {}, .type = DeviceType::other, .createdAt = {}}; }
-    static constexpr auto fields =
-        std::tuple(field("id", &Device::id, OwnId),
-                   field("customerId", &Device::customerId, OnPapers),  // so it is known since when they own it
-                   field("type", &Device::type, OnPapers), field("brand", &Device::brand, OnPapers),
-                   field("model", &Device::model, OnPapers), field("serial", &Device::serial, OnPapers),
-                   field("assetTag", &Device::assetTag, OnPapers), field("os", &Device::os, OnPapers),
-                   field("osVersion", &Device::osVersion, OnPapers), field("notes", &Device::notes, KeepsBoth),
-                   field("createdAt", &Device::createdAt), field("former", &Device::former, OmitDefault));
-};
-TL_CODEC(Device)
-TL_ON_PAPERS_CODEC(Device)
-
 namespace {
 /// Nobody looks through the shop's papers for those that name them.
 bool maybeShown(unsigned, std::optional<DateTime>) { return true; }
 }  // namespace
 
 void Customer::keepFormer(const Customer& before) { codec::keepFormer(*this, before, maybeShown); }
-void Device::keepFormer(const Device& before) { codec::keepFormer(*this, before, maybeShown); }
 
 namespace {
 /// The first letter; a character outside the basic plane takes two places.
@@ -91,34 +75,4 @@ QString Customer::firstName() const {
     if (kind == CustomerKind::private_) return firstNameIn(name.simplified());
     const QString contact = contactPerson.simplified();
     return contact.isEmpty() ? name.simplified() : firstNameIn(contact);
-}
-
-QString Device::title() const {
-    const QString title = (brand + ' ' + model).trimmed();
-    return title.isEmpty() ? label(type) : title;
-}
-
-QString systemText(DeviceOs os, const QString& version) {
-    if (os == DeviceOs::none) return {};
-    const QString system = label(os);
-    return version.startsWith(system, Qt::CaseInsensitive) ? version : (system + ' ' + version).trimmed();
-}
-
-QStringList Device::numbers() const {
-    static const QRegularExpression imei("\\bIMEI:? (\\d[\\d -]{13,})");
-    QStringList all{serial};
-    for (auto found = imei.globalMatch(notes); found.hasNext();) all << found.next().captured(1).trimmed();
-    return all;
-}
-
-QString serialKey(const QString& typed) {
-    constexpr int telling = 5;  // shorter ones may be shared by different devices
-    // What makers leave in a board that was never given a number.
-    static const QRegularExpression fillers(
-        "SERIALNUMBER|SPECIFIED|APPLICABLE|AVAILABLE|DEFAULT|FILLEDBY|UNKNOWN|INVALID|\\A(.)\\1*\\z");
-    static const QString counted = "012345678901234567890 0123456789ABCDEF 1234567890ABCDEF";
-    const QString key = plainCode(typed);
-    // "none", in whatever language
-    const bool isWord = std::ranges::none_of(key, [](QChar sign) { return sign.isDigit(); });
-    return key.size() < telling || isWord || key.contains(fillers) || counted.contains(key) ? QString() : key;
 }

@@ -4,6 +4,7 @@
 #include "models/appointment.h"
 #include "models/cash_up.h"
 #include "models/customer.h"
+#include "models/device.h"
 #include "models/invoice.h"
 #include "models/job.h"
 #include "models/manual.h"

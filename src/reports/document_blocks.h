@@ -1,6 +1,7 @@
 #pragma once
 #include "l10n/l10n.h"
 #include "models/customer.h"
+#include "models/device.h"
 #include "models/job.h"
 #include "reports/page/picture.h"
 #include "reports/page/table.h"

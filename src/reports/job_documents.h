@@ -1,5 +1,6 @@
 #pragma once
 #include "models/customer.h"
+#include "models/device.h"
 #include "models/document_language.h"
 #include "models/job.h"
 #include "reports/finished_document.h"

@@ -5,11 +5,12 @@
 #include <algorithm>
 
 #include "l10n/l10n.h"
-#include "models/customer.h"
+#include "models/device.h"
 #include "models/json_read.h"
 #include "models/manual.h"
 #include "util/json.h"
 #include "util/numbers.h"
+#include "util/text_key.h"
 
 namespace {
 
@@ -31,13 +32,10 @@ CatalogDevice modelIn(const boost::json::object& json) {
 std::optional<int> scoreOf(const CatalogDevice& device, const QString& query) {
     const QString model = ManualEntry::norm(device.model);
     const QString full = ManualEntry::norm(device.brand + ' ' + device.model);
-    const QStringList words = query.split(' ');
-    if (!std::ranges::all_of(words, [&](const QString& word) { return full.contains(word); })) return {};
+    if (!hasWords(full, query)) return {};
     if (full == query || model == query) return 300;
     if (full.startsWith(query) || model.startsWith(query)) return 200;
-    const QString beginnings = ' ' + model;
-    const bool allBegin = std::ranges::all_of(words, [&](const QString& word) { return beginnings.contains(' ' + word); });
-    return allBegin ? 100 : 0;
+    return hasWords(model, query, Word::Start) ? 100 : 0;
 }
 
 }  // namespace

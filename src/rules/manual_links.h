@@ -2,7 +2,7 @@
 #include <QList>
 #include <QUrl>
 
-#include "models/customer.h"
+#include "models/device.h"
 
 /// A place on the web where a device's manual may be found; its texts are translated.
 struct ManualSource {

@@ -259,7 +259,8 @@ public:
     void takeJob(QString jobId);  ///< assigns it to who is working here
     void setPickup(QString jobId, std::optional<DateTime> at);
     void markByPost(QString jobId, const QString& returnAddress, const QString& inboundTracking);
-    void unmarkByPost(QString jobId);  ///< the customer comes for it, and pays no shipping
+    void setReturnAddress(QString jobId, const QString& address);  ///< also of a parcel that was sent: the report names it
+    void unmarkByPost(QString jobId);                              ///< the customer comes for it, and pays no shipping
     bool deleteJob(QString jobId);     ///< false when the books need it
     QString defaultTechnicianNow() const;
     std::optional<DateTime> warrantyEnd(const Job& job) const;  ///< the last moment under warranty
@@ -328,12 +329,15 @@ public:
     QList<const Device*> devicesWithNumber(const QString& number) const;
     /// What this device is registered as, itself included: maybe twice, or for another customer.
     QList<const Device*> sameDevices(const Device& device) const;
+    /// Whose device with this number may be here, the last that was registered first. Several: who brings it has to say.
+    QList<const Device*> ownedWithNumber(const QString& number) const;
     /// What the customer owns, newest first like the next two; not what they sold to the shop.
     QList<const Device*> devicesOf(const QString& customerId) const;
     QList<const Job*> jobsOfCustomer(const QString& customerId) const;
     QList<const Sale*> salesOfCustomer(const QString& customerId) const;
     QList<const Job*> jobsOfDevice(const QString& deviceId) const;
     QList<const Customer*> similarCustomers(const Customer& customer) const;  ///< who may be the same
+    const Customer* knownAs(const Customer& typed) const;  ///< who has this name and this number; a family may share either
     /// Whether this edit of a stored customer makes somebody else of them, whose messages and bills are then another's.
     bool becomesAnother(const Customer& edited) const;
 
@@ -475,7 +479,7 @@ public:
     // Both throw std::invalid_argument, and change nothing, when the trade cannot be made.
     UsedDevice buyInDevice(QString deviceId, const QString& idDocument, const QString& method, QString sellerId,
                            double askingPrice, double price, QString id = newId());
-    /// The same from somebody who may be new, with a device that is. A customer of that name and phone number is the seller.
+    /// The same from somebody who may be new, with a device that is; the purchase has the seller's name as it stands here.
     UsedDevice buyInDevice(Device device, const QString& idDocument, const QString& method, const Customer& seller,
                            double askingPrice, double price, QString id = newId());
     Sale sellUsedDevice(QString usedDeviceId, const QString& method, double price, QString saleId = newId());
@@ -719,6 +723,8 @@ private:
     mutable RecordsByKey<Device, QStringList> m_devicesByNumber{[](const Device& device) {
         QStringList keys = device.numbers();
         std::ranges::transform(keys, keys.begin(), serialKey);
+        keys += device.ownKeys();
+        keys.removeDuplicates();
         return keys;
     }};
     mutable RecordsByKey<UsedDevice> m_usedByDevice{&UsedDevice::deviceId};

@@ -6,6 +6,7 @@
 #include "models/checklists.h"
 #include "rules/health_score.h"
 #include "store/app_store.h"
+#include "util/check_digit.h"
 #include "util/joined.h"
 
 namespace {
@@ -13,12 +14,6 @@ namespace {
 QString hardwareOf(const OrderedMap<QString>& profile) {
     const QString ram = profile.value("ram").trimmed();
     return joined({profile.value("cpu"), ram.isEmpty() ? QString() : ram + " RAM"}, ", ");
-}
-
-/// By which the phone is known on its receipts. The serial number that a cable tells takes its place.
-bool looksLikeImei(const QString& number) {
-    const QString key = serialKey(number);
-    return key.size() >= 14 && key.size() <= 16 && std::ranges::all_of(key, [](QChar sign) { return sign.isDigit(); });
 }
 
 }  // namespace
@@ -61,7 +56,8 @@ void AppStore::applyProfileToDevice(QString deviceId, const OrderedMap<QString>&
         for (const auto& [key, field] : facts)
             if (const QString value = profile.value(key).trimmed(); !value.isEmpty()) device.*field = value;
         const auto isBefore = [&](const QString& number) { return serialKey(number) == serialKey(before); };
-        if (looksLikeImei(before) && std::ranges::none_of(device.numbers(), isBefore))
+        // The phone is known by it on its receipts. The serial number that a cable tells takes its place.
+        if (isImei(plainCode(before)) && std::ranges::none_of(device.numbers(), isBefore))
             device.notes = joined({device.notes.trimmed(), "IMEI " + before.trimmed()}, "\n");
         device.os = enumOf(profile.value("os"), device.os);
 

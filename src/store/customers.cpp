@@ -143,10 +143,21 @@ QList<const Device*> AppStore::devicesWithNumber(const QString& number) const {
 QList<const Device*> AppStore::sameDevices(const Device& device) const {
     QList<const Device*> same;
     if (const Device* stored = this->device(device.id)) same << stored;
-    for (const QString& number : device.numbers())
-        for (const Device* other : devicesWithNumber(number))
+    for (const QString& key : device.ownKeys())
+        for (const Device* other : m_devicesByNumber.of(key, devices()))
             if (!same.contains(other)) same << other;
     return same;
+}
+
+QList<const Device*> AppStore::ownedWithNumber(const QString& number) const {
+    QList<const Device*> owned;
+    for (const Device* device : devicesWithNumber(number)) {
+        const Customer* owner = customer(device->customerId);
+        if (!owner || owner->anonymised || boughtIn(*device)) continue;
+        owned.removeIf([&](const Device* earlier) { return earlier->customerId == owner->id && earlier->isSameAs(*device); });
+        owned.prepend(device);
+    }
+    return owned;
 }
 
 QList<const Device*> AppStore::devicesOf(const QString& customerId) const {
@@ -232,23 +243,30 @@ QList<const Customer*> AppStore::similarCustomers(const Customer& customer) cons
     return similar;
 }
 
+const Customer* AppStore::knownAs(const Customer& typed) const {
+    const QList<const Customer*> samePhone = similarCustomers({.phone = typed.phone});
+    const auto isIt = [&](const Customer* customer) { return textKey(customer->name) == textKey(typed.name); };
+    const auto known = std::ranges::find_if(samePhone, isIt);
+    return known == samePhone.end() ? nullptr : *known;
+}
+
 bool AppStore::becomesAnother(const Customer& edited) const {
     const Customer* stored = customer(edited.id);
-    if (!stored || textKey(stored->name).isEmpty() || textKey(stored->name) == textKey(edited.name) ||
-        isTypoOf(stored->name, edited.name))
-        return false;
-    const auto contact = [&](Customer customer) {
-        customer.name.clear();
-        return personKeys(customer, settings().countryCode);
+    const QString before = stored ? textKey(stored->name) : QString(), now = textKey(edited.name);
+    if (before.isEmpty() || before == now || isTypoOf(before, now)) return false;
+    const auto isLost = [&](const Customer& known, const Customer& left) {
+        const QStringList keys = personKeys(left, settings().countryCode);
+        const auto isKept = [&](const QString& key) { return keys.contains(key); };
+        const QStringList all = personKeys(known, settings().countryCode);
+        return !all.isEmpty() && std::ranges::none_of(all, isKept);
     };
-    const QStringList before = contact(*stored), now = contact(edited);
-    if (!before.isEmpty() && std::ranges::none_of(before, [&](const QString& key) { return now.contains(key); })) return true;
-
-    const QStringList words = textKey(edited.name).split(' ');
-    const auto isKept = [&](const QString& word) { return words.contains(word); };
-    if (std::ranges::all_of(textKey(stored->name).split(' '), isKept)) return false;  // Anna is Anna Berg
-    const QList<const Customer*> same = similarCustomers(*stored);                    // registered twice
+    const auto contact = [](Customer customer) { return Customer{.email = customer.email, .phone = customer.phone}; };
+    if (isLost(contact(*stored), contact(edited))) return true;
+    if (hasWords(now, before, Word::Whole)) return false;  // Anna is Anna Berg
+    // A family may share its e-mail.
+    if (!edited.phone.isEmpty() && isLost({.phone = stored->phone}, {.phone = edited.phone})) return true;
+    const QList<const Customer*> same = similarCustomers(*stored);  // registered twice
     return std::ranges::any_of(similarCustomers(edited), [&](const Customer* other) {
-        return textKey(other->name) == textKey(edited.name) && !same.contains(other);
+        return textKey(other->name) == now && !same.contains(other);
     });
 }

@@ -7,18 +7,8 @@
 #include "store/app_store.h"
 #include "store/customer_lines.h"
 #include "util/joined.h"
-#include "util/text_key.h"
 
 namespace {
-
-/// An ID may hold a second first name that the shop's records lack.
-bool isSameName(const QString& known, const QString& onId) {
-    const QStringList one = textKey(known).split(' '), other = textKey(onId).split(' ');
-    const auto holds = [](const QStringList& all, const QStringList& some) {
-        return some.size() > 1 && std::ranges::all_of(some, [&](const QString& word) { return all.contains(word); });
-    };
-    return one == other || holds(one, other) || holds(other, one);
-}
 
 LineItem deviceLine(const Device* device, double price) {
     QString description = device ? device->title() : tr("Used device");
@@ -70,11 +60,8 @@ UsedDevice AppStore::buyInDevice(Device device, const QString& idDocument, const
     if (const UsedDevice* bought = usedDevices().find(id)) return *bought;
     UsedDevice used;
     allOrNothing([&] {
-        // A family may share a number, and the one who signed has to stand in the books.
-        const auto isSeller = [&](const Customer* customer) { return isSameName(customer->name, seller.name); };
-        const QList<const Customer*> samePhone = similarCustomers({.phone = seller.phone});
-        const auto known = std::ranges::find_if(samePhone, isSeller);
-        device.customerId = known == samePhone.end() ? m_data.customers.put(seller).id : (*known)->id;
+        const Customer* known = customer(seller.id) ? customer(seller.id) : knownAs(seller);
+        device.customerId = known ? known->id : m_data.customers.put(seller).id;
         m_data.devices.put(device);
         used = buyInDevice(device.id, idDocument, method, device.customerId, askingPrice, price, id);
         m_data.purchases.edit(used.purchaseId)->supplier = seller.name;  // as on the ID

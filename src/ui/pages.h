@@ -7,7 +7,8 @@
 class JobDoc;        // reports/job_documents.h
 struct Appointment;  // models/appointment.h
 struct BenchTarget;  // bench/bench_meter.h
-struct Device;       // models/customer.h
+struct Customer;     // models/customer.h
+struct Device;       // models/device.h
 struct Job;          // models/job.h
 struct Sale;         // models/sale.h
 struct ShopData;     // models/data_file.h
@@ -181,6 +182,9 @@ bool canJoinShop();
 /// The one form for a customer: a new one, or the stored one with this id. Gives the id
 /// of the customer that was saved, or chosen as the one who is a customer already.
 Task<std::optional<QString>> showCustomerDialog(Caller from, QString customerId = {});
+/// Shows who may be the same as a new customer: the id of the one to use instead, an empty one when they are new after all,
+/// none to go on typing.
+Task<std::optional<QString>> askWhetherKnown(Caller from, Customer typed);
 /// Books a visit of this customer, or changes the one with this id.
 Task<> showAppointmentDialog(Caller from, QString customerId, QString appointmentId = {});
 

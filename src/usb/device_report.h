@@ -1,5 +1,5 @@
 #pragma once
-#include "models/customer.h"
+#include "models/device.h"
 #include "models/job_parts.h"
 
 /// How a line of a phone's report reads.

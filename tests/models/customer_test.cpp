@@ -27,11 +27,4 @@ TEST(Customers, AreGreetedByName) {
     EXPECT_EQ(business.firstName(), "Bo");
 }
 
-TEST(Devices, AreKnownAgainByRealSerialNumbers) {
-    EXPECT_EQ(serialKey("c02-xg 12"), "C02XG12");
-    for (const char* none : {"1234", "System Serial Number", "Not Specified", "0123456789", "0123456789ABCDEF",
-                             "To be filled by O.E.M.", "Default string", "00000000", "N/A", "keine Seriennummer", "missing"})
-        EXPECT_TRUE(serialKey(none).isEmpty()) << none;
-}
-
 }  // namespace

@@ -2,7 +2,7 @@
 
 #include <set>
 
-#include "models/customer.h"
+#include "models/device.h"
 #include "models/manual.h"
 
 namespace {

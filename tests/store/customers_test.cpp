@@ -175,6 +175,8 @@ TEST_F(StoreCustomers, AnEditThatMakesSomebodyElseOfACustomerIsNoticed) {
         {{.id = anna.id, .name = "Bo Lund", .email = "bo@example.com", .phone = "86112233"}, true},
         {{.id = anna.id, .name = "Eva Krog", .phone = "70807080"}, true},
         {{.id = anna.id, .name = "Bo Lund", .email = "anna@example.com", .phone = "12345678"}, true},
+        {{.id = anna.id, .name = "Eva Krog", .email = "anna@example.com", .phone = "70807080"}, true},
+        {{.id = anna.id, .name = "Anna Berg Holm", .email = "anna@example.com", .phone = "70807080"}, false},
         {{.id = anna.id, .name = "Anna Holm", .email = "anna@holm.example", .phone = "+45 12345678"}, false},  // married
         {{.id = anna.id, .name = "Ana Berg", .email = "ana@example.com", .phone = "70807080"}, false},
         {{.id = anna.id, .name = "Anna Berg", .phone = "86112233"}, false},

@@ -14,7 +14,7 @@ protected:
         setNow(DateTime::local(2026, 3, 1, 15));
         store->upsertCustomer(anna);
         phone.customerId = anna.id;
-        phone.serial = "ab-12 345";
+        phone.serial = "35 693803 564380 9";
         store->upsertDevice(phone);
     }
 
@@ -59,7 +59,7 @@ TEST_F(StoreJobs, ADeviceComesBackUnderWarranty) {
     store->setStatus(first, JobStatus::collected);
     EXPECT_EQ(store->warrantyEnd(job(first)), lastMomentOf(DateTime::local(2026, 3, 31)));
 
-    const Device sameAgain{.customerId = "other", .serial = "AB12345"};
+    const Device sameAgain{.customerId = "other", .serial = "356938035643809"};
     store->upsertDevice(sameAgain);
     setNow(DateTime::local(2026, 3, 31, 23, 59));
     const Job back = store->createJob("other", sameAgain.id, "Broken again");
@@ -102,6 +102,14 @@ TEST_F(StoreJobs, ByPostTheReturnIsChargedOnce) {
     store->markByPost(id, " Hill 2 ", " T1 ");
     EXPECT_EQ(job(id).returnAddress, "Hill 2");
     ASSERT_EQ(job(id).lineItems.size(), 1);
+    LineItem worded = job(id).lineItems[0];
+    worded.description = "Return shipping and new battery";
+    store->changeLine(id, job(id).lineItems[0], worded);
+    store->unmarkByPost(id);
+    EXPECT_EQ(job(id).lineItems.size(), 1) << "it charges for more";
+    store->changeLine(id, job(id).lineItems[0], {.description = "Return shipping", .unitPrice = 12, .isPart = false});
+    store->unmarkByPost(id);
+    EXPECT_EQ(job(id).lineItems.size(), 0);
 
     const QString invoiced = newJob();
     store->addLine(invoiced, {.description = "Screen", .qty = 1, .unitPrice = 10});
@@ -218,6 +226,10 @@ TEST_F(StoreJobs, WhatWasPrintedToBeSignedStaysAsItWas) {
     passTime(days(1));
     store->editJob(id, [](Job& job) { job.condition = "Cracked"; });
     store->noteReceiptPrinted(id);
+    EXPECT_EQ(printed(), "Deep scratches");
+    store->markByPost(id, {}, {});
+    EXPECT_FALSE(job(id).receiptAt()) << "nobody was there to sign";
+    store->unmarkByPost(id);
     EXPECT_EQ(printed(), "Deep scratches");
 }
 

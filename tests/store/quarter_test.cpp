@@ -131,19 +131,16 @@ TEST_F(Quarter, ADealerKnowsWhoseEachPhoneIs) {
         const Customer* customer = store->customer(customerId);
         return customer ? QString(customer->name).remove(" Marie") : QString();
     };
-    /// What a scanner finds at the check-in.
-    const auto registered = [&](const Phone& phone) {
-        QList<const Device*> found = store->devicesWithNumber(phone.imei);
-        found.removeIf([&](const Device* device) { return store->boughtIn(*device) != nullptr; });
-        return found;
+    const auto customerOf = [&](const QString& name) {
+        for (const Customer& customer : store->customers())
+            if (nameOf(customer.id) == name) return customer;
+        return Customer{.name = name, .phone = numberOf(name)};
     };
     const auto repairFor = [&](Phone& phone) {
-        const QList<const Device*> known = registered(phone);
-        Customer owner{.name = phone.owner, .phone = numberOf(phone.owner)};
-        for (const Customer& customer : store->customers())
-            if (nameOf(customer.id) == phone.owner) owner = customer;
+        const QList<const Device*> known = store->ownedWithNumber(phone.imei);
+        const Customer owner = customerOf(phone.owner);
         const Device device =
-            known.isEmpty() ? Device{.customerId = owner.id, .model = "Pocket", .serial = phone.imei} : *known.last();
+            known.isEmpty() ? Device{.customerId = owner.id, .model = "Pocket", .serial = phone.imei} : *known.first();
         const Job job = store->checkIn(known.isEmpty() ? owner : *store->customer(device.customerId), device, {});
         EXPECT_EQ(nameOf(job.customerId), phone.owner) << "who gets its messages and its bill";
         store->handOver(job.id);
@@ -153,15 +150,13 @@ TEST_F(Quarter, ADealerKnowsWhoseEachPhoneIs) {
         if (maybe(60)) phones << Phone{.imei = QString::number(356938035600000 + 7 * phones.size()), .owner = someone()};
         if (Phone* phone = maybe(50) ? somePhone(false) : nullptr) repairFor(*phone);
         if (Phone* phone = maybe(60) ? somePhone(false) : nullptr) {
-            const QString onId = maybe(50) ? phone->owner : QString(phone->owner).replace(" ", " Marie ");
+            Customer seller = customerOf(phone->owner);
+            seller.name = maybe(50) ? phone->owner : QString(phone->owner).replace(" ", " Marie ");  // as on the ID
             const bool inCredit = maybe(40);
             phone->cost = 100.0 + below(900);
             const QString method = inCredit ? store->settings().creditMethod : QString("Cash");
             const Device device{.model = "Pocket", .serial = phone->imei};
-            phone->usedId = store
-                                ->buyInDevice(device, "Passport " + phone->owner, method,
-                                              {.name = onId, .phone = numberOf(phone->owner)}, 0, phone->cost)
-                                .id;
+            phone->usedId = store->buyInDevice(device, "Passport " + phone->owner, method, seller, 0, phone->cost).id;
             (inCredit ? credit[phone->owner] : drawer) += inCredit ? phone->cost : -phone->cost;
             phone->seller = std::exchange(phone->owner, {});
             phone->saleId.clear();
@@ -205,7 +200,7 @@ TEST_F(Quarter, ADealerKnowsWhoseEachPhoneIs) {
             }
         }
         for (const Phone& phone : std::as_const(phones)) {
-            const QList<const Device*> theirs = registered(phone);
+            const QList<const Device*> theirs = store->ownedWithNumber(phone.imei);
             EXPECT_EQ(!theirs.isEmpty(), !phone.isHere() && phone.isRegistered) << phone.imei.toStdString();
             for (const Device* device : theirs) EXPECT_EQ(nameOf(device->customerId), phone.owner) << phone.imei.toStdString();
             if (phone.usedId.isEmpty()) continue;

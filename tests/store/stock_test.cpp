@@ -470,15 +470,15 @@ TEST_F(StoreStock, UsedDevicesAreBoughtAndSoldOnce) {
 
 TEST_F(StoreStock, TheSellerIsWhoSigned) {
     store->upsertCustomer({.id = "sam", .name = "Sam Holm", .phone = "+45 20 30 40 50"});
-    const auto seller = [&](const QString& name, const QString& phone) {
-        const UsedDevice used =
-            store->buyInDevice({.model = "Pocket"}, "Passport", "Cash", {.name = name, .phone = phone}, 0, 10);
-        return store->customer(used.sellerId);
+    const auto seller = [&](const QString& name, const QString& phone, const QString& id = newId()) {
+        const Customer onId{.id = id, .name = name, .phone = phone};
+        return store->customer(store->buyInDevice({.model = "Pocket"}, "Passport", "Cash", onId, 0, 10).sellerId);
     };
     EXPECT_EQ(seller("sam  holm", "20304050")->id, "sam");
     EXPECT_EQ(seller("Eva Holm", "+45 20 30 40 50")->name, "Eva Holm") << "who shares his number";
-    EXPECT_EQ(seller("Sam Peter Holm", "+45 20 30 40 50")->id, "sam") << "as the ID has it";
-    EXPECT_EQ(store->purchases().last().supplier, "Sam Peter Holm");
+    EXPECT_EQ(seller("Sam Peter Holm", "+45 20 30 40 50")->name, "Sam Peter Holm") << "his son";
+    EXPECT_EQ(seller("Sam Ole Holm", "+45 20 30 40 50", "sam")->name, "Sam Holm") << "as the ID has it";
+    EXPECT_EQ(store->purchases().last().supplier, "Sam Ole Holm");
 }
 
 TEST_F(StoreStock, AUsedDeviceCostWhatItsPurchaseSays) {
@@ -564,6 +564,23 @@ TEST_F(StoreStock, WhoSoldADeviceToTheShopNoLongerOwnsIt) {
     EXPECT_TRUE(store->devicesOf("eva").isEmpty());
     store->upsertDevice({.id = "phone", .customerId = "eva", .brand = "Acme", .serial = imei});
     EXPECT_EQ(store->devicesOf("eva").size(), 1) << "somebody says whose it is";
+}
+
+TEST_F(StoreStock, AModelsNumberMakesNobodysDeviceTheShops) {
+    for (const QString owner : {"sam", "eva"}) {
+        store->upsertCustomer({.id = owner, .name = owner});
+        store->upsertDevice({.id = owner + "s", .customerId = owner, .model = "Switch", .serial = "HAC-001"});
+    }
+    const QString evas = store->createJob("eva", "evas", "Drifts").id;
+    store->editJob(evas, [](Job& job) { job.warrantyDays = 30; });
+    const UsedDevice used = store->buyInDevice("sams", "Passport", "Cash", "sam", 150, 100);
+    EXPECT_EQ(store->devicesOf("eva").size(), 1);
+    EXPECT_FALSE(store->isForSale(*store->device("evas")));
+    store->sellUsedDevice(used.id, "Card", 150);
+    EXPECT_EQ(job(evas).status, JobStatus::intake);
+    store->setStatus(evas, JobStatus::collected);
+    EXPECT_FALSE(store->warrantyJobFor("sams")) << "that is hers";
+    EXPECT_EQ(store->ownedWithNumber("HAC-001").size(), 1);
 }
 
 }  // namespace

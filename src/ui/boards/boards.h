@@ -1,5 +1,5 @@
 #pragma once
-#include "models/customer.h"
+#include "models/device.h"
 #include "models/manual.h"
 #include "ui/pages.h"
 #include "ui/shared/files.h"

@@ -8,6 +8,7 @@
 #include "ui/shared/shop.h"
 #include "ui/shared/staff_lock.h"
 #include "util/files.h"
+#include "util/text_key.h"
 
 namespace ui {
 
@@ -267,8 +268,7 @@ private:
         if (m_shown != Shown::all && m_shown != (entry.isLink() ? Shown::links : board ? Shown::boards : Shown::papers))
             return false;
         const QString text = ManualEntry::norm(entry.scope() + ' ' + entry.title + ' ' + entry.url);
-        const QStringList words = ManualEntry::norm(m_search.text()).split(' ', Qt::SkipEmptyParts);
-        return std::ranges::all_of(words, [&](const QString& word) { return text.contains(word); });
+        return hasWords(text, ManualEntry::norm(m_search.text()));
     }
 
     TextValue m_search;

@@ -60,11 +60,8 @@ View warrantyHint(const Device& device) {
 /// It is in the shop already: whoever brings it again may be asking for that job.
 View hereAlready(const CheckInForm& form) {
     const Device* chosen = form.device();
-    QList<const Device*> same;
-    for (const QString& number : chosen ? chosen->numbers() : QStringList{form.serial.text()})
-        same += store().devicesWithNumber(number);
-    if (chosen) same.prepend(chosen);
-    for (const Device* device : std::as_const(same))
+    const auto same = chosen ? store().sameDevices(*chosen) : store().devicesWithNumber(form.serial.text());
+    for (const Device* device : same)
         for (const Job* job : store().jobsOfDevice(device->id))
             if (::isOpen(job->status))
                 return Callout{"info", tr("This device is here already: {job}, {status}.",

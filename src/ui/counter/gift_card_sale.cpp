@@ -11,6 +11,7 @@
 #include "ui/shared/staff_lock.h"
 #include "util/joined.h"
 #include "util/plain_letters.h"
+#include "util/text_key.h"
 
 namespace ui {
 namespace {
@@ -42,12 +43,12 @@ public:
 
 protected:
     QStringList found(const QString& query) override {
-        const QStringList words = searchWords(query);
+        const QString words = plainLetters(query).simplified();
         QStringList ids;
         for (const GiftCard* card : newestFirst(allOf(store().giftCards()), &GiftCard::issuedAt)) {
             const QString text =
                 plainLetters(joined({endOfCode(card->code), fmtMoney(card->amount), fmtDate(card->issuedAt), card->seller}));
-            if (std::ranges::all_of(words, [&](const QString& word) { return text.contains(word); })) ids << card->id;
+            if (hasWords(text, words)) ids << card->id;
         }
         return ids;
     }

@@ -62,7 +62,6 @@ private:
     View businessFields();
     View languagePicker();
     Flow save();
-    Task<std::optional<QString>> askWhetherKnown();
     Customer edited(Customer stored) const;
 
     const bool m_isNew;
@@ -125,7 +124,7 @@ Flow CustomerDialog::save() {
         co_return;
     }
     if (m_isNew) {
-        const std::optional<QString> known = co_await askWhetherKnown();
+        const std::optional<QString> known = co_await askWhetherKnown(this, edited(m_shown));
         if (!known) co_return;
         if (!known->isEmpty()) co_return finish(*known);
     }
@@ -142,16 +141,6 @@ Flow CustomerDialog::save() {
     finish(customer.id);
 }
 
-/// The id of the customer to use instead, an empty one for a new customer, none to go on typing.
-Task<std::optional<QString>> CustomerDialog::askWhetherKnown() {
-    constexpr int mostShown = 5;
-    QList<Customer> similar;
-    for (const Customer* customer : store().similarCustomers(edited(m_shown)))
-        if (similar.size() < mostShown) similar << *customer;
-    if (similar.isEmpty()) co_return QString();
-    co_return co_await showDialog<AlreadyCustomerDialog>(this, similar);
-}
-
 Customer CustomerDialog::edited(Customer customer) const {
     const Customer before = customer;
     m_texts.writeTo(customer);
@@ -166,6 +155,15 @@ Customer CustomerDialog::edited(Customer customer) const {
 }
 
 }  // namespace
+
+Task<std::optional<QString>> askWhetherKnown(Caller from, Customer typed) {
+    constexpr int mostShown = 5;
+    QList<Customer> similar;
+    for (const Customer* customer : store().similarCustomers(typed))
+        if (similar.size() < mostShown) similar << *customer;
+    if (similar.isEmpty()) co_return QString();
+    co_return co_await showDialog<AlreadyCustomerDialog>(from, similar);
+}
 
 Task<std::optional<QString>> showCustomerDialog(Caller from, QString customerId) {
     co_return co_await showDialog<CustomerDialog>(from, store().customer(customerId));

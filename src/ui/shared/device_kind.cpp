@@ -5,6 +5,7 @@
 #include "ui/shared/customers_and_devices.h"
 #include "ui/shared/options.h"
 #include "ui/shared/shop.h"
+#include "util/text_key.h"
 
 namespace ui {
 namespace {
@@ -28,9 +29,8 @@ DeviceOs defaultOs(DeviceType type) {
 }
 
 /// Whether each word begins a word of the model's name: the "b" of "blue" is no part of "Tab".
-bool isNamedBy(const QStringList& words, const CatalogDevice& device) {
-    const QString name = ' ' + ManualEntry::norm(device.brand + ' ' + device.model);
-    return std::ranges::all_of(words, [&](const QString& word) { return name.contains(' ' + word); });
+bool isNamedBy(const QString& words, const CatalogDevice& device) {
+    return hasWords(ManualEntry::norm(device.brand + ' ' + device.model), words, Word::Start);
 }
 
 /// Of which kind the catalogue knows a device whose model was typed, instead of chosen from the suggestions: the model
@@ -42,8 +42,8 @@ std::optional<CatalogDevice> typedModel(const TextValue& brand, const TextValue&
     if (auto known = DeviceCatalog::forDevice({.brand = maker, .model = typed})) return known;
     // Behind the model's name there may be storage, a colour or a number.
     for (QString name = typed; name.size() >= shortest; name = name.section(' ', 0, -2)) {
-        const QStringList words = ManualEntry::norm(maker + ' ' + name).split(' ');
-        QList<CatalogDevice> similar = DeviceCatalog::search(words.join(' '));
+        const QString words = ManualEntry::norm(maker + ' ' + name);
+        QList<CatalogDevice> similar = DeviceCatalog::search(words);
         similar.removeIf([&](const CatalogDevice& device) { return !isNamedBy(words, device); });
         if (similar.isEmpty()) continue;
         const auto isLikeFirst = [&](const CatalogDevice& device) {
@@ -134,13 +134,12 @@ Suggest DeviceKind::models() {
 }
 
 void DeviceKind::takeOnlyModel() {
-    const QStringList typed = ManualEntry::norm(m_brand.text() + ' ' + m_model.text()).split(' ');
+    const QString typed = ManualEntry::norm(m_brand.text() + ' ' + m_model.text());
     QList<CatalogDevice> meant = DeviceCatalog::search(m_model.text());
     meant.removeIf([&](const CatalogDevice& known) {
-        const QStringList name = ManualEntry::norm(known.brand + ' ' + known.model).split(' ');
-        return !std::ranges::all_of(typed, [&](const QString& word) { return name.contains(word); });
+        return !hasWords(ManualEntry::norm(known.brand + ' ' + known.model), typed, Word::Whole);
     });
-    if (typed.size() > 1 && meant.size() == 1) take(meant.first());
+    if (typed.contains(' ') && meant.size() == 1) take(meant.first());
 }
 
 void DeviceKind::take(const CatalogDevice& known) {

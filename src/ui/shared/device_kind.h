@@ -1,5 +1,5 @@
 #pragma once
-#include "models/customer.h"
+#include "models/device.h"
 #include "ui/kit/kit.h"
 
 struct CatalogDevice;  // rules/device_catalogue.h

@@ -528,6 +528,33 @@ TEST_F(CheckInTest, aPhoneThatTheShopSoldNamesNobody) {
     EXPECT_EQ(textOf("Model"), "Galaxy");
 }
 
+TEST_F(CheckInTest, aPhoneThatSeveralMayOwnNamesNobodyUnasked) {
+    const Customer eva = addCustomer("Eva Krog"), sam = addCustomer("Sam Holm");
+    const QString imei = "356938035643809";
+    store->upsertDevice({.id = "evas", .customerId = eva.id, .model = "Galaxy", .serial = imei});
+    // It lay beside the one that Sam sold.
+    const Device wrong{.customerId = sam.id, .model = "Pixel", .serial = imei};
+    store->upsertDevice(wrong);
+    store->deletePurchase(store->buyInDevice(wrong.id, "Passport", "Cash", sam.id, 0, 100).purchaseId);
+    open();
+    drive::scan(counter, imei);
+    EXPECT_TRUE(shows("Whose device is this?"));
+    drive::grab(counter, "check_in_whose");
+    drive::press(counter, Qt::Key_Return);  // by habit
+    EXPECT_FALSE(shows("Eva Krog") || shows("Sam Holm"));
+    EXPECT_EQ(textOf("Serial number / IMEI (optional)"), imei);
+    drive::scan(counter, imei);
+    click("Eva Krog · Galaxy");
+    EXPECT_TRUE(drive::isOn(counter, "Galaxy"));
+    click("Save without signature");
+    ASSERT_TRUE(finished());
+    EXPECT_EQ(finished()->customerId + finished()->deviceId, eva.id + "evas");
+
+    open({}, sam.id);  // who is named already has brought his own
+    drive::scan(counter, imei);
+    EXPECT_TRUE(drive::isOn(counter, "Pixel"));
+}
+
 TEST_F(CheckInTest, devicesOfOneModelAreToldApart) {
     store->addCustomers({{.id = "company", .name = "Fixit ApS"}});
     for (const QString serial : {"5CD0193KQ7", "5CD0193KR2", ""})
