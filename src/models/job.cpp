@@ -174,7 +174,9 @@ bool Job::isDearer(const AppSettings& settings) const {
     return approved && approvedTotal && isRepairing() && invoiceNumber.isEmpty() && isOwed(total(settings) - *approvedTotal);
 }
 
-std::optional<DateTime> Job::receiptAt() const { return intakeSignedAt ? intakeSignedAt : receiptPrintedAt; }
+std::optional<DateTime> Job::receiptMadeAt() const { return intakeSignedAt ? intakeSignedAt : receiptPrintedAt; }
+
+std::optional<DateTime> Job::receiptAt() const { return byPost ? intakeSignedAt : receiptMadeAt(); }
 
 bool Job::isReceiptOpen(DateTime at) const { return !intakeSignedAt && !byPost && sameDay(createdAt, at); }
 
@@ -315,9 +317,8 @@ InvoiceCorrection Job::correctionOf(const QString& invoice) const {
 }
 
 QString Job::addressToReturn(const Customer* customer) const {
-    const QString address = returnAddress.trimmed();
-    const bool isTheirs = customer && !shippedAt && (address.isEmpty() || address == customer->asOf(createdAt).address.trimmed());
-    return isTheirs ? customer->address.trimmed() : address;
+    const QString said = returnAddress.trimmed();
+    return said.isEmpty() && customer && !shippedAt ? customer->address.trimmed() : said;
 }
 
 QStringList Job::numbers() const {

@@ -95,7 +95,7 @@ void Job::keepFormer(const Job& before) {
         const auto add = [&](std::optional<DateTime> at, unsigned shows) {
             if (at) papers << Paper{*at, shows};
         };
-        add(job.receiptAt(), OnReceipt);
+        add(job.receiptMadeAt(), OnReceipt);
         add(job.quoteSentAt, OnQuote);
         add(job.formIssuedAt, OnForm);
         add(job.invoiceDate, OnInvoice);

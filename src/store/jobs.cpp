@@ -1,5 +1,6 @@
 #include "l10n/l10n.h"
 #include "l10n/sentence.h"
+#include "models/built_in_names.h"
 #include "models/checklists.h"
 #include "models/format.h"
 #include "models/money.h"
@@ -117,8 +118,9 @@ void AppStore::notePrice(Job& job, const Job& before) {
 }
 
 void AppStore::noteUnsigned(Job& job, const Job& before) {
-    if (!before.receiptAt() || job.receiptAt() != before.receiptAt()) return;
-    const Job asGiven = before.asOf(*before.receiptAt());
+    const auto madeAt = before.receiptMadeAt();
+    if (!madeAt || job.receiptMadeAt() != madeAt) return;
+    const Job asGiven = before.asOf(*madeAt);
     const std::pair<QString Job::*, const char*> texts[] = {{&Job::problem, TL_TEXT("Reported problem")},
                                                             {&Job::accessories, TL_TEXT("Left with the device")},
                                                             {&Job::condition, TL_TEXT("Condition at check-in")}};
@@ -235,10 +237,23 @@ void AppStore::markByPost(QString jobId, const QString& returnAddress, const QSt
     });
 }
 
+void AppStore::setReturnAddress(QString jobId, const QString& address) {
+    editJob(jobId, [&](Job& job) {
+        const QString before = job.addressToReturn(customer(job.customerId));
+        job.returnAddress = address.trimmed();
+        if (job.shippedAt && job.returnAddress != before)  // where did the device go?
+            addSystemNote(job, labelled(tr("Send it back to"), joined({before, job.returnAddress}, " → ")));
+    });
+}
+
 void AppStore::unmarkByPost(QString jobId) {
     editJob(jobId, [](Job& job) {
         job.byPost = false;
-        if (!job.linesFrozen()) erase_if(job.lineItems, [](const LineItem& line) { return line.isReturnShipping(); });
+        // Whoever worded it anew may charge for more with it: "Return shipping and new battery".
+        const auto isOnlyThat = [](const LineItem& line) {
+            return line.isReturnShipping() && builtInName(line.description) == "Return shipping";
+        };
+        if (!job.linesFrozen()) erase_if(job.lineItems, isOnlyThat);
     });
 }
 

@@ -70,6 +70,9 @@ TEST(IntakeReceipt, GoesOnSayingWhatWasSignedByHand) {
     const qsizetype later = text().indexOf("CHANGED AFTER THE CHECK-IN");
     EXPECT_LT(text().indexOf("No scratches"), later) << text().toStdString();
     EXPECT_GT(text().indexOf("Deep scratches"), later);
+    job.byPost = true;  // which was forgotten
+    EXPECT_EQ(missingIn(text(), {"No scratches", "CHANGED AFTER", "when you collect"}).size(), 3) << text().toStdString();
+    EXPECT_TRUE(text().contains("We send your device back by post"));
     setClock(nullptr);
 }
 

@@ -15,6 +15,7 @@
 #include "ui/shared/main_computer.h"
 #include "ui/shared/signature_pad.h"
 #include "ui/shared/tinted.h"
+#include "util/check_digit.h"
 #include "util/joined.h"
 
 namespace ui {
@@ -75,7 +76,7 @@ public:
         focusIn(job && isOwed(billOf(*job).due) ? "methods" : "finish");
         reveal("whose");
         onScan({.take = [this](const QString& code) { return takeCode(code); },
-                .knows = [](const QString& code) { return store().giftCardByCode(code) != nullptr; }});
+                .knows = [this](const QString& code) { return store().giftCardByCode(code) || isDevices(code); }});
     }
 
 protected:
@@ -107,6 +108,8 @@ private:
     View postPanel(const Job& job);
     View bottomBar(const Job& job, const Bill& bill);
 
+    bool isDevices(const QString& code) const;
+    void tellDevice(const Job& job, const QString& code);
     void refuse(const QString& why);
     Task<> takeCode(QString code);
     Flow sign();
@@ -273,6 +276,21 @@ QString CollectPage::changeToGive(const Bill& bill) const {
     return isOwed(change) ? tr("Change to give: {amount}", {{"amount", fmtMoney(change)}}) : QString();
 }
 
+/// Whoever packs a device scans it to be sure that it is the one.
+bool CollectPage::isDevices(const QString& code) const {
+    const Job* labelled = jobOfLabel(code);
+    return (labelled && labelled->id == m_jobId) || !store().devicesWithNumber(code).isEmpty();
+}
+
+void CollectPage::tellDevice(const Job& job, const QString& code) {
+    const QList<const Device*> scanned = store().devicesWithNumber(code);
+    const auto isJobs = [&](const Device* device) { return device->id == job.deviceId; };
+    const Device* device = scanned.isEmpty() || std::ranges::any_of(scanned, isJobs) ? store().device(job.deviceId) : scanned.last();
+    const Customer* owner = device ? store().customer(device->customerId) : nullptr;
+    const QString title = device ? joined({device->title(), owner ? owner->name : QString()}) : job.number;
+    snack(this, !device || device->id == job.deviceId ? title : tr("This is another device: {device}", {{"device", title}}));
+}
+
 /// A gift card pays, and any other code is that of the parcel.
 Task<> CollectPage::takeCode(QString code) {
     const Job* job = store().job(m_jobId);
@@ -280,8 +298,14 @@ Task<> CollectPage::takeCode(QString code) {
     if (store().giftCardByCode(code)) {
         if (isOwed(store().balance(*job))) co_return co_await payWithGiftCard(this, m_jobId, code);
         snack(this, tr("Nothing to pay"));
-    } else if (job->byPost) {
+    } else if (isDevices(code)) {
+        tellDevice(*job, code);
+    } else if (job->byPost && !isImei(code) && m_tracking.isBlank()) {
         m_tracking.setText(code);
+    } else if (job->byPost && !isImei(code)) {
+        snack(this, {.text = tr("Not entered: {code}", {{"code", code}}), .actionLabel = tr("Use this"), .action = [this, code] {
+                         m_tracking.setText(code);
+                     }});
     } else {
         snack(this, code + ": " + tr("No matches."));
     }
@@ -316,7 +340,7 @@ View CollectPage::postPanel(const Job& job) {
               IconButton{"edit", tr("Send it back to"), [this] { return changeReturnAddress(this, m_jobId); }}},
              8,
              Cross::Start},
-         Field{.value = &m_tracking, .label = tr("Tracking number")}},
+         newReturnAddress(job), Field{.value = &m_tracking, .label = tr("Tracking number")}},
         12}};
 }
 

@@ -76,7 +76,8 @@ View CheckInTab::parcel(const Job& job) {
     };
     return Panel{
         Row{{Icon{"local_shipping", 24, color::dim},
-             Column{{Text{tr("Received by post"), type::label}, Row{{View(address).expand(), when(!isDone, edit)}},
+             Column{{Text{tr("Received by post"), type::label},
+                     Row{{View(address).expand(), when(!isDone || job.shippedAt.has_value(), edit)}}, newReturnAddress(job),
                      when(!isDone || !job.inboundTracking.isEmpty(), cameWith), when(job.shippedAt.has_value(), sentBack)},
                     8}
                  .expand()},

@@ -1,5 +1,6 @@
 #include "ui/shared/customers_and_devices.h"
 
+#include <QRegularExpression>
 #include <algorithm>
 
 #include "models/format.h"
@@ -64,8 +65,11 @@ QString titleAmong(const Device& device, const QList<const Device*>& listed) {
 }
 
 QStringList searchedNumbers(const Device& device) {
+    // Also what somebody wrote down of it, or of the one that it replaced.
+    static const QRegularExpression inNotes("\\d[\\d -]{12,}\\d");
     QStringList texts = device.numbers();
-    for (const QString& number : device.numbers()) texts << plainCode(number);
+    for (auto found = inNotes.globalMatch(device.notes); found.hasNext();) texts << found.next().captured();
+    for (const QString& number : QStringList(texts)) texts << plainCode(number);
     return texts;
 }
 
@@ -98,7 +102,17 @@ Task<> changeReturnAddress(Caller from, QString jobId) {
                                 .initial = job->addressToReturn(store().customer(job->customerId)),
                                 .lines = 3};
     const std::optional<QString> address = co_await promptText(from, question);
-    if (address) store().editJob(jobId, [&](Job& stored) { stored.returnAddress = address->trimmed(); });
+    if (address) store().setReturnAddress(jobId, *address);
+}
+
+View newReturnAddress(const Job& job) {
+    const Customer* customer = store().customer(job.customerId);
+    if (!customer || job.shippedAt || !customer->changedSince(job.createdAt, "address")) return {};
+    const QString now = customer->address.trimmed();
+    if (now.isEmpty() || now == job.addressToReturn(customer)) return {};
+    const QString text = ::tr("New address of {name}: {address}", {{"name", customer->name}, {"address", now}});
+    return Wrap{{Text{text, type::small, color::warn, 4},
+                 TextButton{::tr("Use this"), [id = job.id, now] { store().setReturnAddress(id, now); }}}};
 }
 
 }  // namespace ui

@@ -48,5 +48,7 @@ QStringList searchedNumbers(const Device& device);
 Task<std::optional<QString>> pickCustomer(Caller from, QString title = {});
 /// Where the parcel with a job's device goes.
 Task<> changeReturnAddress(Caller from, QString jobId);
+/// Offers the customer's address where it changed since the check-in. Only its sender knows whether the parcel goes there.
+View newReturnAddress(const Job& job);
 
 }  // namespace ui

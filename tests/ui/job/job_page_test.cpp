@@ -165,7 +165,7 @@ TEST_F(JobPages, theDayPromisedIsSetAndCleared) {
 
 // ---- check-in ----------------------------------------------------------------------------------------
 
-TEST_F(JobPages, aParcelIsPutRightUntilItIsPaidAndGone) {
+TEST_F(JobPages, aParcelIsPutRightAlsoOnceItIsGone) {
     store->updateSettings([](AppSettings& s) { s.returnShippingFee = 60; });
     open(JobTab::checkIn);
     click("Received by post");
@@ -183,7 +183,11 @@ TEST_F(JobPages, aParcelIsPutRightUntilItIsPaidAndGone) {
     store->setStatus(id, JobStatus::ready);
     store->shipBack(id, paying(store->balance(job()), "Card"), {}, 0);
     drive::settle();
-    EXPECT_FALSE(drive::find(*page, "Send it back to"));
+    click("Send it back to");
+    type("Address", "Hill 1");
+    click("Save");
+    EXPECT_EQ(job().addressToReturn(nullptr), "Hill 1") << "as the report shall say";
+    EXPECT_EQ(job().notes.last().text, "Send it back to: c/o Berg → Hill 1");
     type("Tracking number", "DK 9");  // which the post office tells later
     EXPECT_EQ(job().returnTracking, "DK 9");
 }
