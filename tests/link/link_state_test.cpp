@@ -2,9 +2,11 @@
 #include <QDir>
 #include <QTemporaryDir>
 
+#include "link/apart_pcs.h"
 #include "link/join_invite.h"
 #include "link/link_state.h"
 #include "link/number_map.h"
+#include "models/json_read.h"
 #include "store/app_store.h"
 #include "util/files.h"
 
@@ -69,6 +71,14 @@ TEST(JoinInvite, SurvivesItsQrCode) {
                             "tinkerloft://join?s=1&n=&a=&p=1&c=2", "tinkerloft://join?s=1&n=&a=&p=x&c=2&f=",
                             "tinkerloft://join?s=%zz&n=&a=&p=1&c=2&f=", "tinkerloft://join?s=%ff&n=&a=&p=1&c=2&f="})
         EXPECT_FALSE(JoinInvite::fromQr(bad)) << bad;
+}
+
+TEST(ApartPcs, areToldToEarlierVersionsAndByThem) {
+    const QList<ApartPc> pcs{{"Bench", {}}, {"Office", DateTime::local(2026, 3, 2, 18)}};
+    const auto told = readMessage(writeMessage([&](JsonWriter& json) { writeApart(json, "names", pcs); }));
+    EXPECT_EQ(apartIn(*told, "names"), pcs);
+    EXPECT_EQ(models::texts(told->find("names")), QStringList("Bench")) << "all that they ask for";
+    EXPECT_EQ(apartIn(*readMessage(R"({"names": ["Bench"]})"), "names"), pcs.first(1));
 }
 
 }  // namespace

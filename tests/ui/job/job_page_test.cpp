@@ -152,6 +152,17 @@ TEST_F(JobPages, costsAreToldOnlyToThoseWhoMaySeeReports) {
     EXPECT_TRUE(isOn("Repair"));
 }
 
+TEST_F(JobPages, aMessageThatFailedIsSentAgainFromThere) {
+    edit([](Job& job) { job.untold = MessageKind::received; });
+    for (const int width : {800, 1280}) {
+        open(JobTab::overview, {width, 800});
+        drive::grab(*page, QString("job_untold_%1").arg(width));
+    }
+    EXPECT_TRUE(shows("Device received: the customer was not told"));
+    click("Message");
+    EXPECT_TRUE(drive::isOn(*page, "Device received"));
+}
+
 TEST_F(JobPages, theDayPromisedIsSetAndCleared) {
     setNow(DateTime::local(2026, 3, 4, 10));
     open();
