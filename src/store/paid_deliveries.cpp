@@ -2,12 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 #include "models/money.h"
 
 namespace {
 
-/// What comes nearest to the sum of the invoice.
+/// What comes nearest to the sum of the invoice; of several the first.
 Deliveries nearestTo(const Goods& invoice, const QList<Deliveries>& candidates) {
     const auto distance = [&](const Deliveries& some) { return std::abs(invoice.worth - goodsOf(some).worth); };
     const auto nearest = std::ranges::min_element(candidates, {}, distance);
@@ -49,7 +50,7 @@ Deliveries paidBy(const Purchase& invoice, const QList<Deliveries>& byOrder, Dat
 
     for (const Deliveries& order : std::as_const(orders))
         if (goodsOf(order).isAskedBy(asked)) exact << order;
-    for (qsizetype last = 0; last < all.size(); ++last) {
+    for (qsizetype last = all.size() - 1; last >= 0; --last) {
         if (!isWithinMonth(invoice.date, all[last]->date)) continue;
         Goods goods;
         for (qsizetype first = last; first >= 0 && isWithinMonth(all[first]->date, all[last]->date); --first) {
@@ -64,9 +65,9 @@ Deliveries paidBy(const Purchase& invoice, const QList<Deliveries>& byOrder, Dat
     QList<Deliveries> unpaid = orders;
     unpaid.removeIf([&](const Deliveries& order) { return std::ranges::any_of(order, isPaid); });
     const Deliveries open = all.mid(std::ranges::find_if_not(all, isPaid) - all.begin());
-    for (const Purchase* delivery : open) unpaid << Deliveries{delivery};
-    if (!open.isEmpty() && isWithinMonth(open.first()->date, open.last()->date)) unpaid << open;
     if (!all.isEmpty()) unpaid << Deliveries{all.last()};
+    if (!open.isEmpty() && isWithinMonth(open.first()->date, open.last()->date)) unpaid << open;
+    for (const Purchase* delivery : open | std::views::reverse) unpaid << Deliveries{delivery};
     unpaid.removeIf([&](const Deliveries& some) {
         return !isWithinMonth(invoice.date, some.last()->date) || !goodsOf(some).isAskedWithShippingBy(asked);
     });
