@@ -7,16 +7,21 @@ namespace {
 
 using Kind = MovedAmounts::Kind;
 
-/// A line moves its quantity in whole units: two halves of one part are one unit.
-void takeParts(MovedAmounts& moved, const LineItem& line, double qty) {
-    moved.add(Kind::stock, line.itemId, -double(roundHalfAway(qty)));
+/// Articles leave in whole units: two halves of one part are one, also on lines of their own.
+template <class Document>
+MovedAmounts takenParts(const Document& document, const QList<LineItem>& lines) {
+    OrderedMap<double> units;
+    for (int i = 0; i < lines.size(); ++i) units[lines[i].itemId] += document.qtyOut(i);
+    MovedAmounts moved;
+    for (const auto& [itemId, taken] : units) moved.add(Kind::stock, itemId, -double(roundHalfAway(taken)));
+    return moved;
 }
 
 }  // namespace
 
 MovedAmounts AppStore::movedBy(const Job& job) const {
     MovedAmounts moved;
-    for (int i = 0; i < job.lineItems.size() && !job.stockReturned; ++i) takeParts(moved, job.lineItems[i], job.qtyOut(i));
+    if (!job.stockReturned) moved = takenParts(job, job.lineItems);
     for (const Payment& payment : job.payments) {
         moved.add(Kind::points, job.customerId, payment.points.value_or(0));
         if (isCreditMethod(payment.method)) moved.add(Kind::credit, job.customerId, -payment.amount);
@@ -27,9 +32,8 @@ MovedAmounts AppStore::movedBy(const Job& job) const {
 }
 
 MovedAmounts AppStore::movedBy(const Sale& sale) const {
-    MovedAmounts moved;
-    if (sale.voidedAt) return moved;
-    for (int i = 0; i < sale.lines.size(); ++i) takeParts(moved, sale.lines[i], sale.qtyOut(i));
+    if (sale.voidedAt) return {};
+    MovedAmounts moved = takenParts(sale, sale.lines);
     if (isCreditMethod(sale.method)) moved.add(Kind::credit, sale.customerId, -payable(sale.totals().gross));
     for (const CreditNote& note : sale.creditNotes) moved.add(Kind::credit, sale.customerId, note.movedToCredit);
     return moved;
@@ -37,7 +41,7 @@ MovedAmounts AppStore::movedBy(const Sale& sale) const {
 
 MovedAmounts AppStore::movedBy(const Purchase& purchase) const {
     MovedAmounts moved;
-    for (const LineItem& line : purchase.lines) takeParts(moved, line, -line.qty);
+    for (const LineItem& line : purchase.lines) moved.add(Kind::stock, line.itemId, double(roundHalfAway(line.qty)));
     return moved;
 }
 

@@ -98,6 +98,13 @@ TEST_F(StoreStock, HalvesThatComeBackAreOneUnit) {
     EXPECT_EQ(stock(), 10);
     store->setStatus(id, JobStatus::cancelled);
     EXPECT_EQ(stock(), 10);
+
+    const QString kept = newJob();
+    store->addLine(kept, fitted(1));
+    store->issueInvoice(kept);
+    for (int i = 0; i < 2; ++i)
+        store->creditJob(kept, {.quantities = {{0, 0.5}}, .reason = "Goodwill", .settlement = Settlement::refund});
+    EXPECT_EQ(stock(), 9) << "the customer has it";
 }
 
 TEST_F(StoreStock, APurchaseOfAnotherMonthLeavesItsDateAndAmountInTheLog) {
