@@ -54,7 +54,7 @@ double PurchaseForm::rateNow() const { return isForeign() && rate.number() > 0 ?
 
 QList<LineItem> PurchaseForm::linesNow() const {
     const double total = parseNum(amount.text());
-    if (!lines.isEmpty() || total <= 0) return lines;
+    if (!lines.isEmpty() || total == 0) return lines;  // a credit note's total is below nothing
     return {{.description = label(category), .qty = 1, .unitPrice = total, .isPart = false}};
 }
 

@@ -20,10 +20,13 @@ TEST_F(Form, anAmountIsEnough) {
     EXPECT_EQ(later.entered().lines.first().description, label(ExpenseCategory::premises));
     form.includesTax = false;
     EXPECT_DOUBLE_EQ(form.entered().totals().gross, 141.61);
-    for (const char* text : {"0", "inf", "1e400", "-5"}) {
+    for (const char* text : {"0", "inf", "1e400"}) {
         form.amount.setText(text);
         EXPECT_NE(form.obstacle(), "") << text;
     }
+    form.amount.setText("-119");  // a supplier's credit note
+    EXPECT_EQ(form.obstacle(), "");
+    EXPECT_DOUBLE_EQ(form.entered().totals().gross, -141.61);
 }
 
 TEST_F(Form, aRateBelongsToItsCurrency) {
