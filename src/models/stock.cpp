@@ -12,7 +12,8 @@ struct Codec<PriceItem> {
         field("cost", &PriceItem::cost), field("trackStock", &PriceItem::trackStock), field("stock", &PriceItem::stock, AddsUp),
         field("minStock", &PriceItem::minStock), field("supplier", &PriceItem::supplier),
         field("notes", &PriceItem::notes, KeepsBoth), field("barcode", &PriceItem::barcode),
-        field("location", &PriceItem::location), field("counted", &PriceItem::counted, OmitDefault | AddsUp));
+        field("location", &PriceItem::location), field("counted", &PriceItem::counted, OmitDefault | AddsUp),
+        field("stocktake", &PriceItem::stocktake, OmitDefault));
     static void finish(PriceItem& item, const boost::json::object& object) {
         // A type that this version does not know is not the same as no type.
         if (!item.deviceType && !models::isMissing(object.if_contains("deviceType"))) item.deviceType = DeviceType::other;

@@ -14,6 +14,7 @@ struct PriceItem {
     bool trackStock = true;
     int stock = 0;
     int counted = 0;  ///< how much of the stock came or went by counting it, not by documents
+    std::optional<DateTime> stocktake;  ///< when the one began in which it was counted last
     int minStock = 1;
     QString supplier;
     QString notes;

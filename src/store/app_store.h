@@ -440,7 +440,8 @@ public:
     void addPriceItems(const QList<PriceItem>& items);
     void undoImport(const QList<PriceItem>& imported);  ///< leaves those that changed since
     void deleteItem(QString itemId);
-    void applyStocktake(const QList<std::pair<QString, int>>& counts);  ///< counted units by item id
+    /// Counted units by item id, in the stocktake that began then.
+    void applyStocktake(const QList<std::pair<QString, int>>& counts, DateTime began = DateTime::now());
     /// Those with this barcode or SKU. The qualities of a screen may share one, so whoever acts on a code asks which it is.
     QList<const PriceItem*> itemsByCode(const QString& code) const;
     const PriceItem* itemOnReceipt(const QString& line) const;  ///< the only part that a supplier's receipt can mean

@@ -26,6 +26,7 @@ void AppStore::upsertItem(PriceItem item, const std::optional<PriceItem>& shown)
         const int typed = item.stock;
         item.stock = stored->stock;
         item.counted = stored->counted;
+        item.stocktake = stored->stocktake;
         if (typed != shown->stock) item.recount(stored->sinceCount(typed, shown->byDocuments()));
         if (item.cost == shown->cost) item.cost = stored->cost;
     }
@@ -55,19 +56,21 @@ void AppStore::deleteItem(QString itemId) {
     changed();
 }
 
-void AppStore::applyStocktake(const QList<std::pair<QString, int>>& counts) {
+void AppStore::applyStocktake(const QList<std::pair<QString, int>>& counts, DateTime began) {
     require(Permission::prices);
     requireMain();  // what others sold would be taken off twice
     int adjusted = 0;
     for (const auto& [itemId, count] : counts) {
-        const PriceItem* item = this->item(itemId);
-        if (!item || !item->stocked() || item->stock == count) continue;
-        log(tr("Stocktake: {name} {before} → {after}", {{"name", item->name}, {"before", item->stock}, {"after", count}}));
-        m_data.items.edit(itemId)->recount(count);
+        const PriceItem* stored = this->item(itemId);
+        if (!stored || !stored->stocked()) continue;
+        PriceItem& item = *m_data.items.edit(itemId);
+        item.stocktake = began;
+        if (item.stock == count) continue;
+        log(tr("Stocktake: {name} {before} → {after}", {{"name", item.name}, {"before", item.stock}, {"after", count}}));
+        item.recount(count);
         ++adjusted;
     }
-    if (adjusted == 0) return;
-    log(trn(adjusted, "Stocktake done: 1 item adjusted", "Stocktake done: {n} items adjusted"));
+    if (adjusted > 0) log(trn(adjusted, "Stocktake done: 1 item adjusted", "Stocktake done: {n} items adjusted"));
     changed();
 }
 

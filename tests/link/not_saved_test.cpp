@@ -46,7 +46,7 @@ TEST_F(NotSavedTest, comesBackOnceBesideWhatWasDoneSince) {
     store->editJob(job, [](Job& edited) { edited.findings = "Corroded"; });
     store->updateSettings([](AppSettings& shop) { shop.city = "Odense"; });
 
-    EXPECT_EQ(NotSaved(before, held, store->data()).names(), (QStringList{store->job(job)->number, lost.number}));
+    EXPECT_EQ(NotSaved(before, held, store->data()).names(), (QStringList{store->job(job)->number, "Cable", lost.number}));
     for (int press = 0; press < 2; ++press) {
         bringBack();
         EXPECT_EQ(store->sales().find(lost.id)->number, lost.number) << "its paper is out for longer";

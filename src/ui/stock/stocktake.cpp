@@ -4,7 +4,6 @@
 #include "ui/shared/common.h"
 #include "ui/shared/item_search.h"
 #include "ui/shared/main_computer.h"
-#include "ui/shared/outlives_page.h"
 #include "ui/shared/record_form.h"
 #include "ui/shared/row_of.h"
 
@@ -38,15 +37,17 @@ struct CountField {
     UI_MODIFIERS
 };
 
-/// The stocktake that was saved last: many go on with it after a break.
-struct LastStocktake {
-    QSet<QString> items;  ///< that were counted
-    DateTime savedAt;
-};
+/// The last one, if somebody may go on with it: many do after a break, or the next morning.
+std::optional<DateTime> begunStocktake() {
+    std::optional<DateTime> last;
+    for (const PriceItem& item : store().items()) last = std::max(last, item.stocktake);
+    return last && DateTime::now() - *last < std::chrono::days(7) ? last : std::nullopt;
+}
 
 class Stocktake : public ShopScreen {
 public:
-    explicit Stocktake(QSet<QString> countedBefore) : m_countedBefore(std::move(countedBefore)) {
+    /// Goes on with the one that began then, or begins anew.
+    explicit Stocktake(std::optional<DateTime> began) : m_began(began) {
         if (shopLink()) shopLink()->onChange(this, [this] { rebuild(); });
         connect(&m_query, &TextValue::changed, this, &Screen::rebuild);
         const QStringList items = m_search.find({}, &PriceItem::stocked);
@@ -74,7 +75,8 @@ private:
     TextValue m_query;
     std::map<QString, std::unique_ptr<CountValue>> m_counts;  // by item, made when first needed
     QString m_scanned;                                        // the item that was scanned last
-    const QSet<QString> m_countedBefore;                      // what is scanned of these comes to what is there
+    const std::optional<DateTime> m_began;                    // what was counted in this one, and is scanned, comes on top
+    const DateTime m_opened = DateTime::now();
 };
 
 // ---- what it shows -------------------------------------------------------------------------
@@ -91,6 +93,7 @@ View Stocktake::build() {
         return Callout{"inventory_2", scanned->name + " × " + countOf(m_scanned).trimmed(), color::good};
     };
     const int changed = changes();
+    const bool isCounted = std::ranges::any_of(m_counts, [](const auto& entry) { return entry.second->count().has_value(); });
     const QStringList apart = shopLink() ? apartOn(DateTime::now(), shopLink()->view().apart) : QStringList();
     const QString untracked = this->untracked();
     const auto warning = [&] {
@@ -117,7 +120,7 @@ View Stocktake::build() {
             .height(qBound(280, window()->height() - 240, 520)),
         {TextButton{tr("Cancel"), [this] { Navigator::of(this).back(); }},
          Button{changed == 0 ? tr("Save") : trn(changed, "Save 1 change", "Save {n} changes"),
-                changed == 0 ? Action() : Action([this] { save(); })}},
+                isCounted ? Action([this] { save(); }) : Action()}},
         560};
 }
 
@@ -218,7 +221,8 @@ Flow Stocktake::scan(QString code) {
     const PriceItem* item = co_await itemOfCode(this, code, isHere);
     if (!item) co_return;
     CountValue& count = countOf(item->id);
-    count.setText(QString::number(count.count().value_or(m_countedBefore.contains(item->id) ? item->stock : 0) + 1));
+    const bool wasCounted = m_began && item->stocktake == m_began;
+    count.setText(QString::number(count.count().value_or(wasCounted ? item->stock : 0) + 1));
     m_scanned = item->id;
     count.before = count.text();
     m_query.clear();
@@ -232,15 +236,14 @@ void Stocktake::save() {
     for (const auto& [itemId, value] : m_counts)
         if (const PriceItem* item = store().item(itemId); item && value->count())
             counts.emplaceBack(itemId, value->stockNow(*item));
+    // Whoever counted at the same time at another PC counted in the same one.
+    const std::optional<DateTime> others = begunStocktake();
+    const DateTime began = m_began ? *m_began : others >= m_opened ? *others : DateTime::now();
     const auto apply = [&] {
-        store().applyStocktake(counts);
+        store().applyStocktake(counts, began);
         return true;
     };
-    if (!guardMain(this, apply)) return;
-    QSet<QString> counted = m_countedBefore;
-    for (const auto& [itemId, count] : counts) counted << itemId;
-    outlivingPage<LastStocktake>() = {counted, DateTime::now()};
-    close();
+    if (guardMain(this, apply)) close();
 }
 
 }  // namespace
@@ -250,13 +253,16 @@ Task<> showStocktake(Caller from) {
         sayNeedsMain(from);
         co_return;
     }
-    const LastStocktake last = outlivingPage<LastStocktake>();
-    const bool mayGoOn = !last.items.isEmpty() && DateTime::now() - last.savedAt < std::chrono::hours(12);
-    const Question question{.title = ::tr("Continue the stocktake of {time}?", {{"time", fmtTime(last.savedAt)}}),
-                            .message = ::tr("What you scan is then added to what was counted."),
-                            .cancelLabel = ::tr("Start fresh")};
-    const bool goesOn = mayGoOn && co_await confirm(from, question);
-    co_await showDialog<Stocktake>(from, goesOn ? last.items : QSet<QString>());
+    const std::optional<DateTime> last = begunStocktake();
+    const auto isWanted = [&] {
+        const bool isOfToday = sameDay(*last, DateTime::now());
+        return confirm(from, {.title = ::tr("Continue the stocktake of {time}?",
+                                            {{"time", isOfToday ? fmtTime(*last) : fmtDateTime(*last)}}),
+                              .message = ::tr("What you scan is then added to what was counted."),
+                              .cancelLabel = ::tr("Start fresh")});
+    };
+    const bool goesOn = last && co_await isWanted();
+    co_await showDialog<Stocktake>(from, goesOn ? last : std::nullopt);
 }
 
 }  // namespace ui

@@ -131,6 +131,15 @@ TEST_F(Stocktaking, goesOnAfterABreak) {
     click("Save 1 change");
     EXPECT_EQ(item("battery").stock, 4);
 
+    setNow(DateTime::now().dayAfter(1) + std::chrono::hours(8));  // the computer was off at night
+    restart();
+    setStore(store.get());
+    start(showStocktake(&desk));
+    click("Continue");
+    scan("BAT-5");
+    EXPECT_EQ(textAt("Battery P5"), "5");
+    click("Save 1 change");
+
     start(showStocktake(&desk));
     click("Start fresh");
     scan("BAT-5");
