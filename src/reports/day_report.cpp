@@ -24,8 +24,7 @@ struct OtherMoney {
 };
 OtherMoney otherMoney(const AppStore& store, const CashUp& day) {
     OtherMoney other;
-    const DateTime from = day.day.startOfDay();
-    eachMoneyMove(store, from, std::min(from.dayAfter(1), day.at + std::chrono::microseconds(1)), [&](const MoneyMove& move) {
+    const auto count = [&](const MoneyMove& move) {
         other.byMethod[move.method] += move.amount;
         if (!move.isIncome()) other.backByMethod[move.method] += move.amount;
         if (move.kind == MoneyMove::giftCard) {
@@ -35,7 +34,10 @@ OtherMoney otherMoney(const AppStore& store, const CashUp& day) {
             ++other.refunds;
             other.givenBack += move.amount;
         }
-    });
+    };
+    const DateTime from = day.day.startOfDay();
+    eachMoneyMove(store, from, std::min(from.dayAfter(1), day.at + std::chrono::microseconds(1)), count);
+    if (day.lateSince) eachMoneyMove(store, *day.lateSince, day.lateSince->startOfDay().dayAfter(1), count);
     // What changed since the day was closed stays out of its report.
     for (const auto& [method, amount] : day.byMethod)
         if (!sameMoney(amount, other.byMethod.value(method))) other.backByMethod[method] = std::min(amount, 0.0);
@@ -75,6 +77,7 @@ Block counted(const CashUp& day) {
 
 Document report(const DocumentShop& shop, const CashUp& day, const OtherMoney& other) {
     const Fmt::Scope formats(shop.settings);
+    const QString late = lateLabel(day.lateSince, day.late, shop.settings);
     const Block body = Column{
         fact(tr("Day"), fmtDate(day.day)),
         fact(tr("Closed"), fmtDateTime(day.at)),
@@ -82,6 +85,7 @@ Document report(const DocumentShop& shop, const CashUp& day, const OtherMoney& o
         rule(),
         received(day, other, shop.settings),
         pair(tr("Total"), fmtMoney(day.total()), {.size = 10, .bold = true}),
+        when(!late.isEmpty(), Text(late, small())),
         counts(day, other),
         rule(),
         bold(tr("Cash drawer")),

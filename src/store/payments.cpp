@@ -84,11 +84,12 @@ void AppStore::requireFunds(const QString& customerId, const QString& method, co
 }
 
 bool AppStore::isCounted(const Payment& payment) const {
-    return isCashMethod(payment.method) && !sameDay(payment.at, DateTime::now()) && cashUpFor(payment.at);
+    const CashUp* closed = isCashMethod(payment.method) ? cashUpFor(payment.at) : nullptr;
+    return closed && (payment.at < closed->at || !sameDay(payment.at, DateTime::now()));
 }
 
 void AppStore::requireOpenDay(const Payment& payment) const {
-    if (isCounted(payment))
+    if (!sameDay(payment.at, DateTime::now()) && isCounted(payment))
         throw ShopError(
             tr("{date} is closed, its cash was counted. Enter it with today's date.", {{"date", fmtDate(payment.at)}}));
 }

@@ -75,27 +75,54 @@ InAndOut::InAndOut(const OrderedMap<double>& byMethod, const OrderedMap<double>&
 
 double DayTakings::total() const { return sumOf(std::views::values(byMethod)); }
 
-DayTakings AppStore::takings(DateTime day) const {
-    DayTakings result;
-    result.day = day.startOfDay();
-    const DateTime end = result.day.dayAfter(1);
-    const auto today = [&](DateTime at) { return at >= result.day && at < end; };
-
-    eachMoneyMove(*this, result.day, end, [&](const MoneyMove& move) {
-        result.byMethod[move.method] += move.amount;
-        if (!move.isIncome()) result.givenBack[move.method] += move.amount;
-        if (move.kind == MoneyMove::payment) ++result.paymentsCount;
-        if (move.kind == MoneyMove::refund) ++result.refundsCount;
+/// Adds what came in and went out from `from` to before `to`.
+static void addTakings(DayTakings& takings, const AppStore& store, DateTime from, DateTime to) {
+    const auto isIn = [&](DateTime at) { return at >= from && at < to; };
+    eachMoneyMove(store, from, to, [&](const MoneyMove& move) {
+        takings.byMethod[move.method] += move.amount;
+        if (!move.isIncome()) takings.givenBack[move.method] += move.amount;
+        if (move.kind == MoneyMove::payment) ++takings.paymentsCount;
+        if (move.kind == MoneyMove::refund) ++takings.refundsCount;
     });
-    for (const auto& [method, amount] : result.byMethod)
-        if (isCashMethod(method)) result.cash += amount;
-    for (const Purchase& purchase : m_data.purchases)
-        if (today(purchase.paidOn()) && !purchase.method.isEmpty() && isCashMethod(purchase.method))
-            result.paidOut += payable(purchase.local().gross);
-    for (const Sale* sale : salesIn(result.day, end)) {
-        if (today(sale->at) && !isUndone(*sale)) result.sales << sale;
-        if (sale->voidedAt && today(*sale->voidedAt)) ++result.voidedCount;
+    takings.cash = 0;
+    for (const auto& [method, amount] : takings.byMethod)
+        if (store.isCashMethod(method)) takings.cash += amount;
+    for (const Purchase& purchase : store.purchases()) {
+        // Its date has no hour, which the entry of the same day tells.
+        const DateTime paid = std::max(purchase.paidOn(), purchase.createdAt);
+        const bool isHere = isIn(sameDay(paid, purchase.paidOn()) ? paid : purchase.paidOn());
+        if (isHere && !purchase.method.isEmpty() && store.isCashMethod(purchase.method))
+            takings.paidOut += store.payable(purchase.local().gross);
     }
+    for (const Sale* sale : store.salesIn(from, to)) {
+        if (isIn(sale->at) && !isUndone(*sale)) takings.sales << sale;
+        if (sale->voidedAt && isIn(*sale->voidedAt)) ++takings.voidedCount;
+    }
+}
+
+DayTakings AppStore::takings(DateTime day) const {
+    DayTakings result{.day = day.startOfDay()};
+    addTakings(result, *this, result.day, result.day.dayAfter(1));
+    return result;
+}
+
+/// From when on money of an earlier day counts in this one: nobody closes a day again for the last customer of the evening.
+static std::optional<DateTime> lateSince(const AppStore& store, DateTime day) {
+    if (const CashUp* closed = store.cashUpFor(day)) return closed->lateSince;
+    if (store.cashUps().isEmpty()) return {};
+    const CashUp& last = *store.cashUpFor(std::ranges::max_element(store.cashUps(), {}, &CashUp::day)->day);
+    const bool isOpenSince = last.day < day.startOfDay() && sameDay(last.day, last.at);
+    return isOpenSince ? std::optional(last.at + std::chrono::microseconds(1)) : std::nullopt;
+}
+
+DayTakings AppStore::takingsToReport(DateTime day) const {
+    DayTakings result{.day = day.startOfDay(), .lateSince = lateSince(*this, day)};
+    if (result.lateSince) addTakings(result, *this, *result.lateSince, result.lateSince->startOfDay().dayAfter(1));
+    result.late = result.byMethod;
+    DateTime end = result.day.dayAfter(1);
+    for (const CashUp& next : cashUps())
+        if (next.lateSince >= result.day && next.lateSince < end) end = *next.lateSince;
+    addTakings(result, *this, result.day, end);
     return result;
 }
 
@@ -118,9 +145,10 @@ double AppStore::revenueSince(DateTime since) const {
 }
 
 const CashUp* AppStore::cashUpFor(DateTime day) const {
-    for (int i = m_data.cashUps.size() - 1; i >= 0; --i)
-        if (sameDay(m_data.cashUps.at(i).day, day)) return &m_data.cashUps.at(i);
-    return nullptr;
+    const CashUp* last = nullptr;  // two PCs may have closed it, and one's came in later
+    for (const CashUp& closed : cashUps())
+        if (sameDay(closed.day, day) && (!last || closed.at >= last->at)) last = &closed;
+    return last;
 }
 
 std::map<DateTime, double> AppStore::uncountedCash() const {
@@ -150,11 +178,13 @@ CashUp AppStore::closeDay(DateTime day, std::optional<double> countedCash, const
     require(Permission::refunds);
     requireMain();
     requireWritable();
-    const DayTakings taken = takings(day);
+    const DayTakings taken = takingsToReport(day);
     CashUp cashUp;
     cashUp.id = id;
     cashUp.day = taken.day;
     cashUp.byMethod = taken.byMethod;
+    cashUp.lateSince = taken.lateSince;
+    cashUp.late = taken.late;
     cashUp.cashFloat = settings().cashFloat;
     cashUp.paidOut = taken.paidOut;
     cashUp.expectedCash = taken.expectedCash(cashUp.cashFloat);

@@ -39,6 +39,8 @@ struct DayTakings {
     int paymentsCount = 0;  ///< for repairs
     int voidedCount = 0;
     int refundsCount = 0;
+    std::optional<DateTime> lateSince;  ///< as in CashUp
+    OrderedMap<double> late;
 
     double total() const;
     double expectedCash(double cashFloat) const { return cashFloat + cash - paidOut; }  ///< in the drawer

@@ -27,6 +27,13 @@ protected:
         return {.description = item.name, .qty = qty(), .unitPrice = price(), .itemId = maybe(70) ? item.id : QString()};
     }
 
+    /// Two halves of a screen are one.
+    static void take(QMap<QString, double>& shelf, const auto& document, const QList<LineItem>& lines) {
+        QMap<QString, double> units;
+        for (int i = 0; i < lines.size(); ++i) units[lines[i].itemId] += document.qtyOut(i);
+        for (auto taken = units.begin(); taken != units.end(); ++taken) shelf[taken.key()] += double(roundHalfAway(taken.value()));
+    }
+
     // ── What the customers handed over and got ──────────────────────────────────────
     QMap<QString, double> m_money;  ///< today
     QMap<QString, double> m_credit, m_cards, m_used;
@@ -333,8 +340,7 @@ void RandomShop::partFrom(const QString& customerId) {
 /// The parts of a finished repair have left with the device, and no record tells of them any more.
 void RandomShop::leave(const Job& deleted) {
     if (deleted.status < JobStatus::ready || deleted.stockReturned) return;
-    for (int i = 0; i < deleted.lineItems.size(); ++i)
-        m_used[deleted.lineItems[i].itemId] += double(roundHalfAway(deleted.qtyOut(i)));
+    take(m_used, deleted, deleted.lineItems);
 }
 
 void RandomShop::buyStock() {
@@ -391,12 +397,12 @@ void RandomShop::order() {
 }
 
 void RandomShop::changeTheShop() {
-    const CashUp day = store->closeDay(DateTime::now(), {}, {});
+    store->closeDay(DateTime::now(), {}, {});
     double paidOut = 0;
     for (const Purchase& purchase : store->purchases())
         if (purchase.method == "Cash" && sameDay(purchase.date, DateTime::now()))
             paidOut += store->payable(purchase.local().gross);
-    EXPECT_NEAR(day.expectedCash, m_money["Cash"] - paidOut, 1e-6);
+    EXPECT_NEAR(store->takings(DateTime::now()).expectedCash(0), m_money["Cash"] - paidOut, 1e-6);
     store->updateSettings([&](AppSettings& s) {
         s.taxRate = oneOf({25.0, 19.0, 7.7, 0.0});
         s.pricesIncludeTax = maybe(50);
@@ -491,10 +497,8 @@ void RandomShop::checkFile() {
 void RandomShop::checkStock() {
     QMap<QString, double> out = m_used;
     for (const Job& job : store->jobs())
-        for (int i = 0; i < job.lineItems.size() && !job.stockReturned; ++i)
-            out[job.lineItems[i].itemId] += double(roundHalfAway(job.qtyOut(i)));
-    for (const Sale& sale : store->sales())
-        for (int i = 0; i < sale.lines.size(); ++i) out[sale.lines[i].itemId] += double(roundHalfAway(sale.qtyOut(i)));
+        if (!job.stockReturned) take(out, job, job.lineItems);
+    for (const Sale& sale : store->sales()) take(out, sale, sale.lines);
     for (const Purchase& purchase : store->purchases())
         for (const LineItem& line : purchase.lines) out[line.itemId] -= double(roundHalfAway(line.qty));
     for (const PriceItem& item : store->items()) EXPECT_EQ(item.stock, -out[item.id]) << qPrintable(item.name);
@@ -522,7 +526,7 @@ void RandomShop::checkNumbers() {
 void RandomShop::checkClosedDays() {
     for (const CashUp& closed : store->cashUps()) {
         if (sameDay(closed.at, closed.day)) continue;  // the day went on
-        const DayTakings now = store->takings(closed.day);
+        const DayTakings now = store->takingsToReport(closed.day);
         EXPECT_NEAR(now.total(), closed.total(), 1e-6) << closed.day.toIso().toStdString();
         for (const auto& [method, amount] : closed.byMethod) EXPECT_NEAR(now.byMethod.value(method), amount, 1e-6);
     }

@@ -238,6 +238,60 @@ TEST_F(StoreMoney, TheCashOfAClosedDayNeverChanges) {
     EXPECT_DOUBLE_EQ(store->takings(monday).total(), 65);
 }
 
+/// A week with a pencil: what is in the drawer beyond the float, which is all that a closing leaves there.
+TEST_F(StoreMoney, WhatMovesAfterADayWasClosedCountsInTheNextOne) {
+    const auto on = [&](int day, int hour) { setNow(DateTime::local(2026, 3, day, hour)); };
+    const auto sell = [&](double price, const QString& method = "Cash") {
+        return store->createSale({{.description = "Cable", .qty = 1, .unitPrice = price}}, method);
+    };
+    using Amounts = OrderedMap<double>;
+    QList<CashUp> reports;
+    const auto close = [&](int day, double cash, const Amounts& late) {
+        reports << store->closeDay(DateTime::local(2026, 3, day), {}, {});
+        EXPECT_NEAR(reports.last().expectedCash, cash, 1e-9) << day;
+        EXPECT_EQ(reports.last().late, late) << day;
+    };
+    on(2, 12);
+    const QString job = jobFor(500);
+    store->addPayment(job, paying(100, "Cash"));
+    on(2, 18);
+    close(2, 100, {});
+    on(2, 19);
+    const Sale last = sell(20);
+    store->removePayment(job, store->job(job)->payments.first().id);
+    on(2, 20);
+    store->creditSale(last.id, {.amount = 5, .reason = "Scratched", .settlement = Settlement::refund});
+
+    on(3, 12);
+    sell(200);
+    on(3, 18);
+    close(3, 200 + 20 - 100 - 5, {{"Cash", -85}});
+    close(3, 200 + 20 - 100 - 5, {{"Cash", -85}});  // at the other PC
+    on(3, 19);
+    sell(30, "Card");
+    store->savePurchase({.date = DateTime::local(2026, 3, 3), .lines = {{.description = "Stamps", .qty = 1, .unitPrice = 4}}, .method = "Cash"});
+    on(4, 12);
+    sell(7);
+    on(6, 18);
+    close(6, -4, {{"Card", 30}});
+    on(7, 9);
+    close(4, 7, {});  // it was forgotten
+    close(6, -4, {{"Card", 30}});
+    for (const CashUp& report : std::as_const(reports))
+        EXPECT_EQ(store->takingsToReport(report.day).byMethod, report.byMethod) << report.day.toIso().toStdString();
+
+    // As earlier versions closed their days: what came later was over on the next one, and stays so.
+    ShopData data = store->data();
+    for (const CashUp& report : std::as_const(reports)) {
+        data.cashUps.edit(report.id)->lateSince.reset();
+        data.cashUps.edit(report.id)->late.clear();
+    }
+    store->apply(data);
+    EXPECT_EQ(store->takingsToReport(DateTime::local(2026, 3, 3)).byMethod, (Amounts{{"Cash", 200}, {"Card", 30}}));
+    on(7, 18);
+    close(7, 0, {});
+}
+
 TEST_F(StoreMoney, CashOfADayThatNobodyClosedIsNamed) {
     const DateTime monday = DateTime::local(2026, 3, 2, 12);
     setNow(monday);

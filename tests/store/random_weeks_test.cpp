@@ -134,7 +134,10 @@ protected:
         m_shelf[item.id] -= below(2);  // one is broken
         store->applyStocktake({{item.id, m_shelf[item.id]}});
     }
-    void closeDay() { m_reports << store->closeDay(DateTime::now() - days(below(2)), {}, {}); }
+    void closeDay() {
+        m_reports << store->closeDay(DateTime::now() - days(below(2)), {}, {});
+        putCash(m_reports.last().day, 0);
+    }
     void step(int kind) {
         using Step = void (RandomWeeks::*)();
         static constexpr Step steps[] = {&RandomWeeks::sell,     &RandomWeeks::sell,          &RandomWeeks::takeBack,
@@ -149,6 +152,12 @@ protected:
         for (const auto& [id, units] : m_shelf) EXPECT_EQ(store->item(id)->stock, units) << id.toStdString();
         for (const auto& [day, cash] : m_drawer)
             EXPECT_NEAR(store->takings(day).expectedCash(0), cash, 0.004) << day.toIso().toStdString();
+        double moved = 0, reported = 0;
+        for (const auto& [day, cash] : m_drawer) {
+            moved += cash;
+            reported += (store->cashUpFor(day) ? store->takingsToReport(day) : store->takings(day)).expectedCash(0);
+        }
+        EXPECT_NEAR(reported, moved, 0.004) << "each amount is in one day report";
         EXPECT_NEAR(store->customer("anna")->credit, m_credit, 0.004);
         for (const auto& [phone, isHere] : m_phones) {
             const auto isIt = [&](const UsedDevice* used) { return used->deviceId == phone; };

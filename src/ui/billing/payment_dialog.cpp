@@ -129,8 +129,9 @@ void PaymentDialog::save() {
 
 void PaymentDialog::record(double amount) {
     if (!m_bill.balance()) throw ChangedMeanwhile();
+    const DateTime now = DateTime::now();
     m_bill.record({.id = m_paymentId,
-                   .at = momentOf(day(), timeOf(DateTime::now())),
+                   .at = day() == dayOf(now) ? now : momentOf(day(), timeOf(now)),
                    .amount = amount,
                    .method = m_method,
                    .note = m_note.trimmed()},

@@ -78,7 +78,7 @@ View figure(const QString& label, double amount, const Type& type = type::body) 
 }
 
 View CloseDayDialog::build() {
-    const DayTakings takings = store().takings(m_day);
+    const DayTakings takings = store().takingsToReport(m_day);
     return DialogFrame{
         tr("Close the day"),
         Column{{day(), received(takings), drawer(takings), Field{.value = &m_note, .label = tr("Note (optional)")}}, 14},
@@ -128,13 +128,15 @@ View CloseDayDialog::received(const DayTakings& takings) {
                        trn(takings.paymentsCount, "1 repair payment", "{n} repair payments")};
     const auto refunded = takings.voidedCount + takings.refundsCount;
     if (refunded > 0) counts << trn(double(refunded), "1 refunded", "{n} refunded");
+    const QString late = lateLabel(takings.lateSince, takings.late, store().settings());
     return Column{{caption(tr("Received{#money}")),
                    when(in.isEmpty(),
                         [] {
                             return Text{tr("Nothing received on this day."), type::body, color::dim};
                         }),
                    each(in, row), when(!out.isEmpty(), [] { return caption(tr("Given back")); }), each(out, row), Divider{4},
-                   figure(tr("Total"), takings.total(), type::label), dim(counts.join(" · "))},
+                   figure(tr("Total"), takings.total(), type::label), when(!late.isEmpty(), [&] { return dim(late); }),
+                   dim(counts.join(" · "))},
                   6};
 }
 

@@ -37,7 +37,7 @@ View DayReportsPanel::build() {
 
 View DayReportsPanel::row(const CashUp& day) {
     // What another PC sold alone may arrive when the day is long closed, and a receipt be entered the day after.
-    const DayTakings now = store().takings(day.day);
+    const DayTakings now = store().takingsToReport(day.day);
     const bool isReceived = sameMoney(now.total(), day.total());
     const bool isPaidOut = sameMoney(now.paidOut, store().payable(day.paidOut));  // earlier versions kept fractions of a cent
     // Another way to pay may have been cash then. What the drawer took tells, unless today's neither took nor paid anything.

@@ -1,4 +1,5 @@
 #include "counter_fixture.h"
+#include "support/pdf.h"
 #include "support/pictures.h"
 
 using namespace ui;
@@ -53,6 +54,28 @@ TEST_F(Closing, keepsTheCountUntilTheMainComputerIsBack) {
     store->savePurchase({.lines = {{.description = "Stamps", .qty = 1, .unitPrice = 40}}, .method = "Cash"});
     drive::settle();
     EXPECT_TRUE(shows("The drawer is now expected to hold 460,00 kr. for this day. Close it again."));
+}
+
+TEST_F(Closing, namesWhatCameAfterTheClosingTheNextEvening) {
+    const auto closeTheDay = [&](const char* counted) {
+        click("Close the day");
+        type("Cash counted (DKK)", counted);
+        EXPECT_TRUE(shows("Correct"));
+        drive::pictures(window, "close_day_late");
+        click("Close and print");
+    };
+    open();
+    addSale({{.description = "Cable", .qty = 1, .unitPrice = 100}}, "Cash");
+    closeTheDay("600");
+    passTime(std::chrono::minutes(20));
+    addSale({{.description = "Cable", .qty = 1, .unitPrice = 20}}, "Cash");
+    passTime(days(1));
+    addSale({{.description = "Cable", .qty = 1, .unitPrice = 50}}, "Cash");
+    closeTheDay("570");
+    const QString late = "Includes money after closing on 05.03.2026: Cash 20,00 kr.";
+    EXPECT_TRUE(textOf(printer.paper->toPdf()).simplified().contains(late));
+    EXPECT_TRUE(shows("05.03.2026 · 100,00 kr.") && shows("06.03.2026 · 70,00 kr."));
+    EXPECT_FALSE(shows("It is 120,00 kr. by now. Close this day again."));
 }
 
 TEST_F(Closing, leavesClosedDaysAloneWhenAnotherWayToPayBecomesCash) {
