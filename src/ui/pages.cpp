@@ -22,6 +22,7 @@ Notifier<QString>& jobFilterRequest() { return shared<QString, struct JobFilter>
 Notifier<bool>& ordersRequest() { return shared<bool, struct Orders>(); }
 Notifier<std::optional<SettingsTopic>>& settingsRequest() { return shared<std::optional<SettingsTopic>, struct Settings>(); }
 Notifier<std::optional<CounterSale>>& counterScreen() { return shared<std::optional<CounterSale>, struct Counter>(); }
+Notifier<QString>& payingFor() { return shared<QString, struct PayingFor>(); }
 Notifier<std::optional<UpdateInfo>>& availableUpdate() { return shared<std::optional<UpdateInfo>, struct Update>(); }
 Notifier<QString>& focusedJob() { return shared<QString, struct FocusedJob>(); }
 

@@ -59,6 +59,9 @@ struct CounterSale {
     bool operator==(const CounterSale&) const = default;
 };
 Notifier<std::optional<CounterSale>>& counterScreen();
+/// The id of the sale or the job that is paid for. Once it is another one, what the last customer was told has gone: the
+/// change to give, for example.
+Notifier<QString>& payingFor();
 /// A newer version of the program, once one was found.
 Notifier<std::optional<UpdateInfo>>& availableUpdate();
 
@@ -94,6 +97,8 @@ ReadPart readReportsAhead(ShopCopy shop);
 
 View attentionBell();
 View clockButton(bool compact);     ///< the signed-in person's time clock
+/// Clocks this person out. Who clocked in on an earlier day says when they left; false: nobody did.
+Task<bool> endShift(Caller from, QString person);
 View networkStatus(bool labelled);  ///< of the shop's other computers
 Task<> showNetworkStatus(Caller from);
 
@@ -219,7 +224,8 @@ Task<> printSaleReceipt(Caller from, QString saleId);
 View saleRow(QWidget* page, const Sale& sale, bool showsDate = true);
 /// Before the program ends: false when the user goes on with the sale at the counter.
 Task<bool> mayEndSale(Caller from);
-void dropSale();  ///< the one at the counter, when the shop's data was replaced
+void endLeftSale();  ///< puts aside the one at the counter that nobody goes on with
+void dropSale();     ///< when the shop's data was replaced
 
 // Stock and data
 /// An item of the price list, those for this kind of device first; its id, or none. The dialog offers the `others`, too:

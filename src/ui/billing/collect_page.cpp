@@ -61,6 +61,11 @@ QString leftWith(const Job& job) {
 /// The change is counted out in this time.
 constexpr int changeSeconds = 30;
 
+/// What a customer is told, such as the change to give, goes once the next one pays.
+void tell(Caller from, Message message) {
+    if (QWidget* shown = snack(from, std::move(message))) payingFor().onChange(shown, [shown] { shown->close(); });
+}
+
 QString stillToPay(double amount) { return ::tr("{amount} still to pay", {{"amount", fmtMoney(amount)}}); }
 
 // ---- the page --------------------------------------------------------------------------------
@@ -75,6 +80,7 @@ public:
         m_prints = !job || !store().combinedInvoiceOf(*job);  // that one was printed once for all its devices
         focusIn(job && isOwed(billOf(*job).due) ? "methods" : "finish");
         reveal("whose");
+        payingFor().set(m_jobId);
         onScan({.take = [this](const QString& code) { return takeCode(code); },
                 .knows = [this](const QString& code) { return store().giftCardByCode(code) || isDevices(code); }});
     }
@@ -261,7 +267,7 @@ void CollectPage::takePart() {
     if (!m_error.isEmpty()) return;
     const QString change = changeToGive(bill);
     store().addPayment(m_jobId, {.id = m_paymentId, .amount = bill.paying, .method = m_method}, store().balance(*job));
-    if (!change.isEmpty()) snack(this, {.text = change, .seconds = changeSeconds});
+    if (!change.isEmpty()) tell(this, {.text = change, .seconds = changeSeconds});
     m_paymentId = newId();
     m_inPart = false;
     m_method.clear();
@@ -405,27 +411,28 @@ Task<> CollectPage::finish() {
 
     m_busy = true;
     const double left = leftBy(bill);
-    const QString change = changeToGive(bill);
+    QString change = changeToGive(bill);
     const bool isPleased = !isOwed(left) && !job->isRefused() && !job->byPost;  // a parcel has yet to arrive
     const bool asksForReview = isPleased && !store().settings().reviewUrl.trimmed().isEmpty();
     const QString jobId = m_jobId,
                   collected = job->byPost ? tr("Sent back by post") : tr("{number} collected", {{"number", job->number}});
     try {
         co_await handOver(bill);
+        const DateTime paid = DateTime::now();
         const QString trouble = here && m_prints ? co_await givePaper(collected, change) : QString();
+        // Somebody may close the paper the next morning, which told it all the time.
+        if (DateTime::now() - paid > std::chrono::seconds(changeSeconds)) change.clear();
         if (here) close();
         if (!window) co_return;
         const QString told = joined({change, trouble.isEmpty() ? collected : trouble}, "\n");
         if (trouble.isEmpty() && asksForReview && offerMessage(window, jobId, MessageKind::review, change)) co_return;
         if (isOwed(left))
-            snack(window, {.text = told + ". " + stillToPay(left),
-                           .actionLabel = tr("Record payment"),
-                           .action = [window, jobId] { return recordPayment(window, jobId); },
-                           .seconds = 12});
-        else if (QWidget* shown = snack(window, {.text = told, .seconds = change.isEmpty() ? 4 : changeSeconds}))
-            store().onChange(shown, [shown, sales = store().sales().size()] {
-                if (store().sales().size() != sales) shown->close();  // the next customer gets no such change
-            });
+            tell(window, {.text = told + ". " + stillToPay(left),
+                          .actionLabel = tr("Record payment"),
+                          .action = [window, jobId] { return recordPayment(window, jobId); },
+                          .seconds = 12});
+        else
+            tell(window, {.text = told, .seconds = change.isEmpty() ? 4 : changeSeconds});
         co_return;
     } catch (const MainUnavailable&) {
         if (here) sayNeedsMain(this);

@@ -29,11 +29,11 @@ View BasketPanel::build() {
 }
 
 View BasketPanel::aside() {
-    const std::optional<Till::Kept> kept = m_till->aside();
-    return when(kept.has_value(), [&] {
-        return TextButton{tr("Bring back the cleared sale"), [till = m_till, kept = *kept] { till->restore(kept); }, "undo"}
-            .align(Qt::AlignLeft);
-    });
+    const auto bringBack = [till = m_till] {
+        if (const std::optional<Till::Kept> kept = till->aside()) till->restore(*kept);
+    };
+    return when(m_till->aside().has_value(),
+                [&] { return TextButton{tr("Bring back the cleared sale"), bringBack, "undo"}.align(Qt::AlignLeft); });
 }
 
 View BasketPanel::line(const Till::Line& sold) {

@@ -1,3 +1,5 @@
+#include <QTimer>
+
 #include "models/format.h"
 #include "models/money.h"
 #include "ui/counter/counter.h"
@@ -19,6 +21,10 @@ public:
                         handScan(window, code);
                     },
                 .knows = isCounterCode});
+        // Nor does anybody come back for the change the next morning.
+        QTimer::singleShot(std::chrono::minutes(10), this, [this] {
+            if (&Navigator::of(this).top() == this) close();
+        });
     }
 
 protected:

@@ -22,7 +22,8 @@ public:
     /// A sale that was cleared and may come back.
     struct Kept {
         QList<Line> lines;
-        QString customerId, received;
+        QString customerId;
+        QStringList people;
         QList<LineItem> agreed;  ///< prices that the owner agreed to for it,
         QString person;          ///< while this one sold it
         DateTime at = DateTime::now();
@@ -41,7 +42,7 @@ public:
     QHash<QString, double> risenPrices() const;
     void take(const QHash<QString, double>& prices);
 
-    /// Empty: none, or one who was deleted since. Who was chosen and then bought nothing leaves again.
+    /// Empty: none, or one who was deleted since.
     QString customerId() const;
     void setCustomer(const QString& customerId);
 
@@ -50,10 +51,13 @@ public:
     CashTaken cash() const;                   ///< if it is paid so
 
     void choose(const QString& method);
+    /// Somebody goes on with the sale. One that was left belongs to an earlier customer: it is put aside first.
+    void goOn();
+    void endIfLeft();  ///< nobody went on with it for long, or somebody works here now who has nothing to do with it
     Kept clear();
     void restore(const Kept& kept);  ///< as far as nothing new has begun
-    /// One that somebody cleared comes back for a while, also once the next customer has paid.
-    void putAside(const Kept& kept) { m_aside = kept; }
+    /// One that was cleared comes back for a while, also once the next customer has paid.
+    void putAside(const std::optional<Kept>& kept) { m_aside = kept; }
     std::optional<Kept> aside() const;
     /// Books the sale, paid by the chosen method, and begins the next one. Whatever it throws, this one stays as it is.
     QString sell();
@@ -74,7 +78,8 @@ private:
     QList<Line> m_lines;
     std::optional<Kept> m_aside;
     QString m_customerId;
-    DateTime m_customerAt;       ///< when they were chosen, or the only article went
+    DateTime m_touchedAt;        ///< when somebody went on with it
+    QStringList m_people;        ///< who did: the owner may come for a price, and leave the money to who began it
     QString m_method;            ///< chosen last; the customer screen goes by it
     QString m_saleId = newId();  ///< of the sale to be: a second click sells nothing more
 };

@@ -147,6 +147,7 @@ Task<> WaysToPay::tellRisenPrices(QHash<QString, double> risen) {
 }
 
 Task<> WaysToPay::pay(QString method) {
+    m_till->goOn();
     if (const auto risen = m_till->risenPrices(); !risen.isEmpty()) co_return co_await tellRisenPrices(risen);
     m_till->choose(method);
     if (store().isCashMethod(method) && m_till->cash().isShort()) {

@@ -34,15 +34,17 @@ Shell::Shell() {
             tellStoreError();
         },
         Qt::QueuedConnection);
-    // The program runs for days: it tells what was today, and a promise passes without anybody's doing.
+    // The program runs for days: it tells what was today or this hour, and a promise passes without anybody's doing.
     auto* clock = new QTimer(this);
     connect(clock, &QTimer::timeout, this,
-            [this, day = DateTime::now(), attention = attentionIn(store(), DateTime::now())]() mutable {
+            [this, last = DateTime::now(), attention = attentionIn(store(), DateTime::now())]() mutable {
                 const DateTime now = DateTime::now();
-                const bool isNewDay = !sameDay(std::exchange(day, now), now);
+                endLeftSale();
+                const DateTime before = std::exchange(last, now);
+                const bool isNewHour = !sameDay(before, now) || before.hour() != now.hour();
                 const Attention waiting = attentionIn(store(), now);
                 if (std::exchange(attention, waiting) != waiting) rebuild();
-                if (!isNewDay) return;
+                if (!isNewHour) return;
                 for (QWidget* widget : window()->findChildren<QWidget*>())  // also pages that lie above
                     if (auto* screen = dynamic_cast<Screen*>(widget)) screen->rebuildWhenSeen();
             });

@@ -373,9 +373,10 @@ Task<> showMessage(Caller from, QString jobId, MessageKind kind, QString trouble
     co_await showDialog<MessageDialog>(from, jobId, kind, trouble);
 }
 
-/// Whoever could be asked for a review has left: what opens next is another customer's.
+/// Whoever could be asked for a review has left: what opens next is another customer's, and so is the next sale.
 void endWithWhatOpens(QWidget* offer) {
     QTimer::singleShot(std::chrono::minutes(2), offer, &QWidget::close);
+    payingFor().onChange(offer, [offer] { offer->close(); });
     const Navigator& navigator = Navigator::of(offer);
     QObject::connect(&navigator, &Navigator::topChanged, offer, [offer, &navigator, depth = navigator.depth()]() mutable {
         if (std::exchange(depth, navigator.depth()) < navigator.depth()) offer->close();
@@ -391,10 +392,9 @@ qsizetype timesTold(const Job* job, MessageKind kind) {
 /// The message suits the job while it is `at` this status. The offer comes with what went wrong before it, so that
 /// neither hides the other.
 bool offer(Caller from, const QString& jobId, JobStatus at, MessageKind kind, const QString& trouble, const QString& told = {}) {
-    const auto holds = [=, sales = store().sales().size(), before = timesTold(store().job(jobId), kind)] {
+    const auto holds = [=, before = timesTold(store().job(jobId), kind)] {
         const Job* job = store().job(jobId);
-        const bool isNextSale = kind == MessageKind::review && store().sales().size() != sales;
-        return job && job->status == at && timesTold(job, kind) == before && !isNextSale;
+        return job && job->status == at && timesTold(job, kind) == before;
     };
     const Customer* customer = customerOf(store().job(jobId));
     if (!customer || (customer->phone.trimmed().isEmpty() && customer->email.trimmed().isEmpty())) return false;

@@ -1,6 +1,7 @@
 #include "billing_fixture.h"
 #include "insights/attention.h"
 #include "support/pictures.h"
+#include "ui/counter/till.h"
 #include "ui/shared/documents_to_send.h"
 
 using namespace ui;
@@ -169,10 +170,28 @@ TEST_F(CollectPage, tellsTheChangeOnceThePageIsGone) {
         EXPECT_TRUE(waitFor("Change to give: 100,00 kr.\n" + next));
         EXPECT_EQ(printer.told, "Change to give: 100,00 kr.") << "where the invoice lies over the page";
         drive::grab(desk, "collect_change");
-        store->createSale({{.description = "Cable", .qty = 1, .unitPrice = 10}}, "Card");
-        EXPECT_TRUE(drive::waitUntil([&] { return !drive::find(desk, "Change to give: 100,00 kr.\n" + next); }, 2000))
-            << "the next customer gets none";
+        store->createSale({{.description = "Cable", .qty = 1, .unitPrice = 10}}, "Card");  // at the other till
+        drive::settle();
+        EXPECT_TRUE(shows("Change to give: 100,00 kr.\n" + next));
+        *reviews ? Till::current()->add(LineItem{.description = "Cable", .qty = 1, .unitPrice = 10}) : collect(addJob(50));
+        drive::settle();
+        EXPECT_FALSE(shows("Change to give: 100,00 kr.\n" + next)) << "the next customer gets none";
+        Navigator::of(&desk).closeAll();
     }
+    dropSale();
+
+    store->updateSettings([](AppSettings& s) { s.reviewUrl.clear(); });
+    const QString id = addJob(80);
+    collect(id);
+    click("Cash");
+    type("Cash received", "200");
+    printer.waits = true;
+    printer.told.clear();
+    click("Paid 100,00 kr.: hand over");
+    ASSERT_TRUE(drive::waitUntil([&] { return isCollected(id) && !printer.told.isEmpty(); }));
+    passTime(std::chrono::hours(14));
+    printer.waits = false;
+    EXPECT_TRUE(waitFor(job(id).number + " collected")) << "of whoever closes the paper the next morning nobody gets change";
 }
 
 /// Large type on a small screen: who stands here, and what he gets back.

@@ -84,11 +84,14 @@ void InterruptedShop::interrupt() {
             static_cast<QWidget&>(window).close();
             EXPECT_TRUE(drive::waitUntil([&] { return shows("Drop the sale at the counter?"); }, 2000));
             return click("Cancel");
-        case 4:
+        case 4: {
+            const QString before = store->signedIn();
             store->signOut();
             drive::settle();
             await(store->signIn(oneOf<QString>({"Ada", "Ben"}), "1111"));
+            if (store->signedIn() != before) sale = {};  // it lies aside
             return drive::settle();
+        }
         case 5:
             store->setStatus(jobId, oneOf({JobStatus::collected, JobStatus::repairing}));  // on another PC
             return drive::settle();

@@ -111,17 +111,23 @@ TEST_F(ShellTest, whatIsToldLeadsToWhereItIsDone) {
 }
 
 TEST_F(ShellTest, aPromiseThatPassesShowsWithoutAClick) {
-    setNow(DateTime::local(2026, 3, 18, 15));
+    setNow(DateTime::local(2026, 3, 18, 3));
     const QString id = store->createJob({}, {}, "Broken").id;
     store->editJob(id, [](Job& job) { job.promisedAt = DateTime::now() + std::chrono::minutes(10); });
+    const auto pass = [&](std::chrono::minutes time) {
+        passTime(time);
+        for (QTimer* clock : window->findChildren<QTimer*>())
+            if (clock->isActive() && clock->intervalAsDuration() == std::chrono::minutes(1))
+                QMetaObject::invokeMethod(clock, "timeout");
+        drive::settle();
+    };
     show();
     EXPECT_TRUE(drive::shows(*window, "Nothing urgent."));
-    passTime(std::chrono::minutes(11));
-    for (QTimer* clock : window->findChildren<QTimer*>())
-        if (clock->isActive() && clock->intervalAsDuration() == std::chrono::minutes(1))
-            QMetaObject::invokeMethod(clock, "timeout");
-    drive::settle();
+    pass(std::chrono::minutes(11));
     EXPECT_FALSE(drive::shows(*window, "Nothing urgent."));
+    EXPECT_TRUE(drive::shows(*window, "Working late"));
+    pass(std::chrono::hours(5));
+    EXPECT_TRUE(drive::shows(*window, "Good morning"));
 }
 
 TEST_F(ShellTest, keysLeadToPagesAndToggleTheSidebar) {
