@@ -23,20 +23,18 @@ protected:
 
 private:
     Flow press();
-    void tellEnd(const std::optional<TimeEntry>& ended);
     const bool m_compact;
 };
 
-/// Nobody works through the night and into the day.
-bool isForgotten(const TimeEntry& shift) { return shift.duration() > std::chrono::hours(16); }
+bool isOfToday(const TimeEntry& shift) { return sameDay(shift.start, DateTime::now()); }
 
 /// On the day on which the shift began, or in the night after it.
 Task<std::optional<DateTime>> askWhenLeft(Caller from, TimeEntry shift) {
     const TextValues said{{"person", shift.person}, {"date", fmtDate(shift.start)}};
     const QTime began = timeOf(shift.start);
+    const DateTime usual = std::min(shift.start + std::chrono::hours(8), DateTime::now());
     const auto time = co_await pickTime(
-        from,
-        {.title = ::tr("When did {person} leave on {date}?", said), .initial = began.addSecs(8 * 60 * 60), .earliest = began});
+        from, {.title = ::tr("When did {person} leave on {date}?", said), .initial = timeOf(usual), .earliest = began});
     if (!time) co_return {};
     const DateTime left = momentOf(dayOf(shift.start).addDays(*time > began ? 0 : 1), *time);
     co_return std::min(left, DateTime::now());
@@ -68,28 +66,28 @@ Flow ClockButton::press() {
         snack(this, tr("{person} clocked in", {{"person", person}}));
         co_return;
     }
-    if (isForgotten(*open)) {
-        const std::optional<DateTime> left = co_await askWhenLeft(this, *open);
-        if (left) tellEnd(store().clockOut(person, left));
-        co_return;
-    }
-    const QString hours = fmtHours(open->duration());
-    if (!co_await confirm(this,
-                          {.title = tr("Clock out?"),
-                           .message = tr("This ends the shift for {person} ({hours}).", {{"person", person}, {"hours", hours}}),
-                           .confirmLabel = tr("Clock out")}))
-        co_return;
-    tellEnd(store().clockOut(person));
-}
-
-/// Another PC may have ended it meanwhile.
-void ClockButton::tellEnd(const std::optional<TimeEntry>& ended) {
-    if (ended)
-        snack(this, tr("{person} clocked out ({hours})", {{"person", ended->person}, {"hours", fmtHours(ended->duration())}}));
+    const TextValues shift{{"person", person}, {"hours", fmtHours(open->duration())}};
+    const Question question{.title = tr("Clock out?"),
+                            .message = tr("This ends the shift for {person} ({hours}).", shift),
+                            .confirmLabel = tr("Clock out")};
+    if (!isOfToday(*open) || co_await confirm(this, question)) co_await endShift(this, person);
 }
 
 }  // namespace
 
 View clockButton(bool compact) { return part<ClockButton>(compact); }
+
+Task<bool> endShift(Caller from, QString person) {
+    const TimeEntry* open = store().openTimeEntry(person);
+    if (!open) co_return true;
+    std::optional<DateTime> left;
+    if (!isOfToday(*open)) {
+        left = co_await askWhenLeft(from, *open);
+        if (!left) co_return false;
+    }
+    if (const std::optional<TimeEntry> ended = store().clockOut(person, left))  // another PC may have ended it meanwhile
+        snack(from, ::tr("{person} clocked out ({hours})", {{"person", person}, {"hours", fmtHours(ended->duration())}}));
+    co_return true;
+}
 
 }  // namespace ui
