@@ -164,7 +164,7 @@ private:
             m_hasLeft = false;
             const bool isBar = qobject_cast<QAbstractSlider*>(widgetAt(window, m_from));  // of the system's own windows
             const bool isMouse = followerAt(window, m_from) || isBar || QApplication::activePopupWidget();
-            m_means = m_isSpread || stopsScrolling() ? Means::Nothing : isMouse ? Means::Mouse : Means::Undecided;
+            m_means = m_isSpread || stopsRolling(press) ? Means::Nothing : isMouse ? Means::Mouse : Means::Undecided;
         }
         if (m_means == Means::Undecided) m_landedAs.emplace_back(press.clone());  // a double click follows its press
         return m_means != Means::Mouse;
@@ -247,19 +247,19 @@ private:
         if (!area || !animated() || std::abs(m_speed) < least || time - m_lastAt > rest) return;
         const double ms = std::abs(m_speed) / slowing, way = -m_speed * ms / 2;
         const QPointF now(area->horizontalScrollBar()->value(), area->verticalScrollBar()->value());
-        QScroller::scroller(area)->scrollTo(now + (isUpright() ? QPointF(0, way) : QPointF(way, 0)), int(ms));
+        QScroller* const scroller = QScroller::scroller(area);
+        scroller->scrollTo(now + (isUpright() ? QPointF(0, way) : QPointF(way, 0)), int(ms));
+        if (scroller->state() == QScroller::Inactive) return;  // it was at its end
+        m_rolling = area;
+        m_rollsUntil = time + quint64(ms);
     }
 
-    /// A finger stops what rolls by, and presses nothing of it.
-    bool stopsScrolling() const {
-        bool rolls = false;
-        for (QScroller* scroller : QScroller::activeScrollers()) {
-            const auto* area = qobject_cast<QWidget*>(scroller->target());
-            if (!area || !area->rect().contains(area->mapFromGlobal(m_from.toPoint()))) continue;
-            scroller->stop();
-            rolls = true;
-        }
-        return rolls;
+    /// A finger stops what rolls by, and presses nothing of it, also when it comes just too late.
+    bool stopsRolling(const QMouseEvent& press) {
+        constexpr quint64 toAim = 150;  // ms, once one sees that it stands
+        if (!m_rolling || !m_rolling->rect().contains(m_rolling->mapFromGlobal(m_from.toPoint()))) return false;
+        QScroller::scroller(std::exchange(m_rolling, nullptr))->stop();
+        return press.timestamp() < m_rollsUntil + toAim;
     }
 
     InputHabit& m_habit;
@@ -276,6 +276,8 @@ private:
     bool m_repeats = false;  // what was held back
     QPointer<QScrollBar> m_bar;
     double m_speed = 0;  // pixels per ms
+    QPointer<QWidget> m_rolling;  // by itself
+    quint64 m_rollsUntil = 0;
 };
 
 }  // namespace
