@@ -1,6 +1,9 @@
+#include <QDialog>
+#include <QListWidget>
 #include <QScrollBar>
 
 #include "support/kit_driver.h"
+#include "ui/kit/input_habit.h"
 
 using namespace ui;
 
@@ -147,6 +150,25 @@ TEST(FingersOnABoard, carryCardsSidewaysAndScrollTheColumn) {
     EXPECT_EQ(board.opened, 0);
     finger.tap(finger.on("Card 4"));
     EXPECT_EQ(board.opened, 1);
+}
+
+/// As in the choice of a file, which goes row by row.
+TEST(FingersInASystemsDialog, moveItsListAndItsBar) {
+    QDialog files;
+    QListWidget list(&files);
+    for (int row = 0; row < 200; ++row) list.addItem(QString::number(row));
+    list.resize(300, 400);
+    files.resize(300, 400);
+    InputHabit::get();
+    files.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&files));
+    drive::Finger finger(files);
+    QScrollBar& bar = *list.verticalScrollBar();
+    finger.swipe({100, 300}, {0, -200});
+    EXPECT_EQ(list.itemAt(5, 5)->text().toInt(), 200 / list.visualItemRect(list.item(0)).height()) << "as far as the finger went";
+    bar.setValue(0);
+    finger.swipe(bar.mapTo(&files, QPoint(bar.width() / 2, 25)), {0, 100});
+    EXPECT_GT(bar.value(), bar.maximum() / 6);
 }
 
 }  // namespace
