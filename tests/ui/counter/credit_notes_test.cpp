@@ -100,6 +100,15 @@ TEST_F(CreditNotes, andReceiptsArePrintedThoughTheirDialogIsClosed) {
     store->setMemberClient(nullptr);
 }
 
+TEST_F(CreditNotes, andReceiptsLeaveTheNextEnterToDone) {
+    start(showSaleDone(&desk, addSale({{.description = "Cleaning", .qty = 1, .unitPrice = 200}}).id));
+    click("Print receipt");
+    drive::look();
+    drive::press(desk, Qt::Key_Return);
+    EXPECT_EQ(printer.asked.size(), 1);
+    EXPECT_FALSE(shows("Print receipt"));
+}
+
 TEST_F(CreditNotes, theWholeInvoiceAfterAnAmount) {
     store->updateSettings([](AppSettings& s) { s.pricesIncludeTax = false; });
     const QString id = addJob(85.98);  // 107.475 with tax
