@@ -28,15 +28,11 @@ QString newTo(const Customer& known, const SelfCheckIn& typed) {
 
 /// A family shares a number, but not the first names. Who is in a hurry types "Anna" or "A. Berg" for Anna Berg.
 bool isNameOf(const Customer& known, const QString& typed) {
-    const auto words = [](QString name) { return textKey(name.replace('.', ' ')).split(' ', Qt::SkipEmptyParts); };
-    const QStringList theirs = words(known.name), given = words(typed);
-    const auto areIn = [](const QStringList& some, const QStringList& all) {
-        return !some.isEmpty() && std::ranges::all_of(some, [&](const QString& word) {
-            return std::ranges::any_of(all, [&](const QString& other) { return other.startsWith(word); });
-        });
-    };
-    return areIn(given, theirs) || areIn(theirs, given) || theirs.value(0) == given.value(0) || isTypoOf(typed, known.name) ||
-           (!known.contactPerson.isEmpty() && areIn(given, words(known.contactPerson)));
+    const auto plain = [](QString name) { return textKey(name.replace('.', ' ')); };
+    const QString theirs = plain(known.name), given = plain(typed);
+    const auto areIn = [](const QString& some, const QString& all) { return !some.isEmpty() && hasWords(all, some, Word::Start); };
+    return areIn(given, theirs) || areIn(theirs, given) || theirs.section(' ', 0, 0) == given.section(' ', 0, 0) ||
+           isTypoOf(typed, known.name) || areIn(given, plain(known.contactPerson));
 }
 
 }  // namespace

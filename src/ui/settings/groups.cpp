@@ -5,6 +5,7 @@
 #include "ui/settings/panels.h"
 #include "ui/shared/shop.h"
 #include "util/plain_letters.h"
+#include "util/text_key.h"
 
 namespace ui {
 namespace {
@@ -162,7 +163,7 @@ std::optional<QString> SettingsGroup::found(const QString& query) const {
     const auto isIn = [](const QString& text) {
         return [plain = plainLetters(text)](const QString& word) { return plain.contains(word); };
     };
-    if (!std::ranges::all_of(typed, isIn((words + QStringList{title, subtitle}).join('\n')))) return {};
+    if (!hasWords(plainLetters((words + QStringList{title, subtitle}).join('\n')), typed.join(' '))) return {};
     QStringList matches;
     std::ranges::copy_if(words, std::back_inserter(matches),
                          [&](const QString& text) { return std::ranges::any_of(typed, isIn(text)); });
