@@ -31,5 +31,6 @@ QString lateLabel(std::optional<DateTime> since, const OrderedMap<double>& late,
     for (const auto& [method, amount] : late)
         if (!sameMoney(amount, 0)) amounts << settings.methodLabel(method) + ' ' + fmtMoney(amount);
     if (!since || amounts.isEmpty()) return {};
-    return tr("Includes money after closing on {date}: {amounts}", {{"date", fmtDate(*since)}, {"amounts", amounts.join(", ")}});
+    amounts.replaceInStrings(" ", QString(QChar::Nbsp));  // lines break between them
+    return tr("Includes payments after closing on {date}: {amounts}", {{"date", fmtDate(*since)}, {"amounts", amounts.join(", ")}});
 }

@@ -132,8 +132,9 @@ Block repair(const Job& job) {
     // Of one that came to nothing only what was done before.
     const bool isUnrepaired = job.isUnrepaired();
     Blocks lines;
-    if (const QString title = repairTitleOf(job); !title.isEmpty() && !isUnrepaired)
-        lines << Text(title, {.size = 10, .bold = true}) << Space(3);
+    const bool isNotDone = job.status >= JobStatus::ready && job.outcome() == Outcome::notDone;
+    const QString title = isNotDone ? tr("Repair not done") : isUnrepaired ? QString() : repairTitleOf(job);
+    if (!title.isEmpty()) lines << Text(title, {.size = 10, .bold = true}) << Space(3);
     const Text done(tr("DONE"), {.size = 7.5, .color = color::green, .bold = true});
     const Text open(tr("OPEN"), {.size = 7.5, .color = color::muted, .bold = true});
     const double width = std::max({44.0, done.naturalWidth() + 6, open.naturalWidth() + 6});

@@ -306,8 +306,9 @@ Task<> CollectPage::takeCode(QString code) {
         snack(this, tr("Nothing to pay"));
     } else if (isDevices(code)) {
         tellDevice(*job, code);
-    } else if (job->byPost && !isImei(code) && m_tracking.isBlank()) {
+    } else if (job->byPost && !isImei(code) && (m_tracking.isBlank() || m_tracking.text() == code)) {
         m_tracking.setText(code);
+        snack(this, labelled(tr("Tracking number"), code));  // a small window shows the field further down
     } else if (job->byPost && !isImei(code)) {
         snack(this, {.text = tr("Not entered: {code}", {{"code", code}}), .actionLabel = tr("Use this"), .action = [this, code] {
                          m_tracking.setText(code);

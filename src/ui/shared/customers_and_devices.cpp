@@ -110,9 +110,10 @@ View newReturnAddress(const Job& job) {
     if (!customer || job.shippedAt || !customer->changedSince(job.createdAt, "address")) return {};
     const QString now = customer->address.trimmed();
     if (now.isEmpty() || now == job.addressToReturn(customer)) return {};
-    const QString text = ::tr("New address of {name}: {address}", {{"name", customer->name}, {"address", now}});
-    return Wrap{{Text{text, type::small, color::warn, 4},
-                 TextButton{::tr("Use this"), [id = job.id, now] { store().setReturnAddress(id, now); }}}};
+    const QString text = ::tr("New address of {name}: {address}", {{"name", customer->name}, {"address", '\n' + now}});
+    return Column{{Text{text, type::small, color::warn, 5},
+                   OutlinedButton{::tr("Use this"), [id = job.id, now] { store().setReturnAddress(id, now); }}.align(Qt::AlignLeft)},
+                  8};
 }
 
 }  // namespace ui

@@ -24,7 +24,7 @@ protected:
             const QList<const Job*> jobs = store().jobsOfDevice(id);
             const DateTime lastHere = jobs.isEmpty() ? device->createdAt : jobs.first()->createdAt;
             return View(ListTile{.title = joined({owner ? owner->name : QString(), device->title()}),
-                                 .subtitle = joined({device->serial, fmtDate(lastHere)}),
+                                 .subtitle = joined({device->serial, tr("Last here {date}", {{"date", fmtDate(lastHere)}})}),
                                  .leading = Icon{iconOf(device->type), 22, color::dim},
                                  .onClick = [this, id] { finish(id); }}
                             .key(id));

@@ -19,7 +19,7 @@ public:
         : SearchPicker({.title = tr("Which one is it?"),
                         .hint = tr("Search"),
                         .width = 480,
-                        .height = qMin(460, int((60 + 58 * itemIds.size()) * textScale()))}),
+                        .height = qMin(460, int((60 + 66 * itemIds.size()) * textScale()))}),
           m_among(std::move(itemIds)) {
         onScan({.take = [this](const QString&) { snack(this, tr("No code can be scanned here.")); }, .knows = isItemCode});
     }

@@ -256,8 +256,8 @@ Task<> showStocktake(Caller from) {
     const std::optional<DateTime> last = begunStocktake();
     const auto isWanted = [&] {
         const bool isOfToday = sameDay(*last, DateTime::now());
-        return confirm(from, {.title = ::tr("Continue the stocktake of {time}?",
-                                            {{"time", isOfToday ? fmtTime(*last) : fmtDateTime(*last)}}),
+        return confirm(from, {.title = isOfToday ? ::tr("Continue the stocktake of {time}?", {{"time", fmtTime(*last)}})
+                                                 : ::tr("Continue the stocktake of {date}?", {{"date", fmtDate(*last)}}),
                               .message = ::tr("What you scan is then added to what was counted."),
                               .cancelLabel = ::tr("Start fresh")});
     };

@@ -123,7 +123,9 @@ void OrdinaryCheckIn::answer(const Visit& visit) {
     if (!shows("Is this the same check-in?")) return;
     ++asked;
     const QString bought = visit.customer + " has it now";
-    click(visit.course.begun ? "New check-in" : visit.device.isEmpty() && shows(bought) ? bought : "Same check-in");
+    const QString change = "Change to: ", theirs = change + visit.customer;
+    const QString same = visit.device.isEmpty() && shows(bought) ? bought : shows(theirs) ? theirs : change + visit.device;
+    click(visit.course.begun ? "New check-in" : same);
 }
 
 void OrdinaryCheckIn::finish(const Visit& visit) {

@@ -72,7 +72,7 @@ TEST_F(Closing, namesWhatCameAfterTheClosingTheNextEvening) {
     passTime(days(1));
     addSale({{.description = "Cable", .qty = 1, .unitPrice = 50}}, "Cash");
     closeTheDay("570");
-    const QString late = "Includes money after closing on 05.03.2026: Cash 20,00 kr.";
+    const QString late = "Includes payments after closing on 05.03.2026: Cash 20,00 kr.";
     EXPECT_TRUE(textOf(printer.paper->toPdf()).simplified().contains(late));
     EXPECT_TRUE(shows("05.03.2026 · 100,00 kr.") && shows("06.03.2026 · 70,00 kr."));
     EXPECT_FALSE(shows("It is 120,00 kr. by now. Close this day again."));
