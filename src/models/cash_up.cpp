@@ -32,5 +32,6 @@ QString lateLabel(std::optional<DateTime> since, const OrderedMap<double>& late,
         if (!sameMoney(amount, 0)) amounts << settings.methodLabel(method) + ' ' + fmtMoney(amount);
     if (!since || amounts.isEmpty()) return {};
     amounts.replaceInStrings(" ", QString(QChar::Nbsp));  // lines break between them
-    return tr("Includes payments after closing on {date}: {amounts}", {{"date", fmtDate(*since)}, {"amounts", amounts.join(", ")}});
+    return tr("Includes payments after closing on {date}: {amounts}",
+              {{"date", fmtDate(*since)}, {"amounts", amounts.join(", ")}});
 }

@@ -85,7 +85,7 @@ Document report(const DocumentShop& shop, const CashUp& day, const OtherMoney& o
         rule(),
         received(day, other, shop.settings),
         pair(tr("Total"), fmtMoney(day.total()), {.size = 10, .bold = true}),
-        when(!late.isEmpty(), Text(late, small())),
+        when(!late.isEmpty(), Column{Text(late, small()), Space(3)}),
         counts(day, other),
         rule(),
         bold(tr("Cash drawer")),

@@ -59,7 +59,10 @@ protected:
     }
     QString report() const {
         const QString text = textOf(JobDoc(JobDoc::report).build(JobRecords::of(*store, job())).toPdf());
-        const QString told = text.contains("The customer declined") ? "declined" : text.contains("New screen") ? "done" : "";
+        const QString told = text.contains("The customer declined") ? "declined"
+                             : text.contains("Repair not done")     ? "not done"
+                             : text.contains("New screen")          ? "done"
+                                                                    : "";
         return told + (text.contains("45 days") ? "+" : "");
     }
     QString sales(DateTime from, DateTime to) const {
@@ -93,10 +96,11 @@ TEST_F(Outcomes, AreToldAlikeByMessagePaperAndBooks) {
         {"only looked at", [&] { store->editJob(id(), [](Job& job) { job.findings = "Dead"; }), finish(); }, "comes back", "",
          "0/0+ 0/0+ 0/0+ 0/0+ 0/0+"},
         {"only sent back", [&] { sendBack(); }, "comes back", "", "10/2+ 10/2+ 10/2+ 0/0+ 0/0"},
-        {"only diagnosed", [&] { charge("Diagnosis fee", 30), finish(); }, "comes back", "", "30/6 30/6 30/6 0/0 0/0"},
-        {"diagnosed and sent back", [&] { charge("Diagnosis fee", 30), sendBack(); }, "not repaired", "", "40/8 40/8 40/8 0/0 0/0"},
+        {"only diagnosed", [&] { charge("Diagnosis fee", 30), finish(); }, "comes back", "not done", "30/6 30/6 30/6 0/0 0/0"},
+        {"diagnosed and sent back", [&] { charge("Diagnosis fee", 30), sendBack(); }, "not repaired", "not done",
+         "40/8 40/8 40/8 0/0 0/0"},
         {"billed, and not done", [&] { agree(), finish(), store->issueInvoice(id()), credit("Repair not done"); }, "comes back",
-         "", "0/0 0/0 0/0 0/0 0/0"},
+         "not done", "0/0 0/0 0/0 0/0 0/0"},
         {"refused", [&] { quote(), store->declineQuote(id(), false); }, "not repaired", "declined", "0/0 0/0 0/0 0/0 0/0"},
         {"refused for a fee", [&] { quote(), store->declineQuote(id(), true); }, "not repaired", "declined",
          "30/6 30/6 30/6 0/0 0/0"},

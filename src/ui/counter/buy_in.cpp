@@ -115,7 +115,8 @@ Flow BuyInDialog::sign() {
     for (const Device* theirs : store().ownedWithNumber(device.serial))
         if (theirs->customerId == seller.id && !theirs->isSameAs(device)) registered << theirs->id;
     if (!registered.isEmpty()) {
-        const auto chosen = co_await chooseDevice(this, tr("Choose the device"), registered, tr("Another device{#none of these}"));
+        const auto chosen =
+            co_await chooseDevice(this, tr("Choose the device"), registered, tr("Another device{#none of these}"));
         if (!chosen) co_return;
         if (!chosen->isEmpty()) device.id = *chosen;
     }

@@ -111,9 +111,10 @@ View newReturnAddress(const Job& job) {
     const QString now = customer->address.trimmed();
     if (now.isEmpty() || now == job.addressToReturn(customer)) return {};
     const QString text = ::tr("New address of {name}: {address}", {{"name", customer->name}, {"address", '\n' + now}});
-    return Column{{Text{text, type::small, color::warn, 5},
-                   OutlinedButton{::tr("Use this"), [id = job.id, now] { store().setReturnAddress(id, now); }}.align(Qt::AlignLeft)},
-                  8};
+    return Column{
+        {Text{text, type::small, color::warn, 5},
+         OutlinedButton{::tr("Use this"), [id = job.id, now] { store().setReturnAddress(id, now); }}.align(Qt::AlignLeft)},
+        8};
 }
 
 }  // namespace ui

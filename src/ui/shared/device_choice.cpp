@@ -23,8 +23,9 @@ protected:
             const Customer* owner = store().customer(device->customerId);
             const QList<const Job*> jobs = store().jobsOfDevice(id);
             const DateTime lastHere = jobs.isEmpty() ? device->createdAt : jobs.first()->createdAt;
+            const QString visit = tr("Last here {date}", {{"date", fmtDate(lastHere)}});
             return View(ListTile{.title = joined({owner ? owner->name : QString(), device->title()}),
-                                 .subtitle = joined({device->serial, tr("Last here {date}", {{"date", fmtDate(lastHere)}})}),
+                                 .subtitle = joined({device->serial, visit}),
                                  .leading = Icon{iconOf(device->type), 22, color::dim},
                                  .onClick = [this, id] { finish(id); }}
                             .key(id));

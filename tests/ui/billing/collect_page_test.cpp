@@ -433,11 +433,12 @@ TEST_F(CollectPage, sendsADeviceBack) {
     store->upsertDevice(phone);
     store->upsertDevice({.id = "bos", .model = "Galaxy", .serial = "490154203237518"});
     const QString own = "Fairwind Pocket 5 · Anna Berg";
-    for (const auto& [code, told] : {std::pair(phone.serial, own), std::pair(job(id).number, own),
-                                     std::pair(QString("490154203237518"), QString("This is another device: Galaxy")),
-                                     std::pair(QString("356938035643809"), QString("356938035643809: No matches.")),
-                                     std::pair(QString("JJD000390007"), QString("Not entered: JJD000390007")),
-                                     std::pair(QString("00340434161094042557"), QString("Tracking number: 00340434161094042557"))}) {
+    for (const auto& [code, told] :
+         {std::pair(phone.serial, own), std::pair(job(id).number, own),
+          std::pair(QString("490154203237518"), QString("This is another device: Galaxy")),
+          std::pair(QString("356938035643809"), QString("356938035643809: No matches.")),
+          std::pair(QString("JJD000390007"), QString("Not entered: JJD000390007")),
+          std::pair(QString("00340434161094042557"), QString("Tracking number: 00340434161094042557"))}) {
         drive::scan(desk, code);  // to be sure that it is the right one
         EXPECT_TRUE(shows(told)) << code.toStdString();
         EXPECT_EQ(qobject_cast<QLineEdit*>(drive::findField(desk, "Tracking number"))->text(), "00340434161094042557");
