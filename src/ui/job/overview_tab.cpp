@@ -41,7 +41,7 @@ View warningRow(QWidget* tab, const Job& job, const JobWarning& warning) {
                                                                      : "warning_amber";
     const bool isGrave = warning.kind == WarningKind::belowCost || warning.kind == WarningKind::untold;
     const QColor ink = isGrave ? color::error : color::warn;
-    return Row{{Icon{icon, 20, ink}, Wrap{{Text{warning.text}.expand(), button()}, 12, 0, Spread::End}.expand()}, 12};
+    return Row{{Icon{icon, 20, ink}, Wrap{{Text{warning.text}.expand(), button()}, 12, 4, Spread::End}.expand()}, 12};
 }
 
 /// Costs and margins are told only to those who may see reports.
