@@ -186,13 +186,14 @@ void CloseDayDialog::closeIt() {
 
 }  // namespace
 
-Task<> closeDay(Caller from) {
+Task<bool> closeDay(Caller from) {
     if (!store().canUseMain()) {
         sayNeedsMain(from);
-        co_return;
+        co_return false;
     }
     const std::optional<QString> cashUpId = co_await showDialog<CloseDayDialog>(from);
     if (cashUpId) co_await printDayReport(from, *cashUpId);
+    co_return cashUpId.has_value();
 }
 
 }  // namespace ui

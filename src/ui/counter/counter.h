@@ -9,8 +9,8 @@ Task<> shareSaleReceipt(Caller from, QString saleId);
 Task<> showSaleDone(Caller from, QString saleId);
 Task<> sellGiftCard(Caller from);
 Task<> reprintGiftCard(Caller from);  ///< that somebody lost
-/// Counts the drawer and records what came in; prints the day report.
-Task<> closeDay(Caller from);
+/// Counts the drawer and records what came in; prints the day report. False when the day stays open.
+Task<bool> closeDay(Caller from);
 Task<> printDayReport(Caller from, QString cashUpId);
 
 }  // namespace ui

@@ -21,6 +21,7 @@ public:
             return text.trimmed().isEmpty() ? tr("Required") : QString();
         };
         m_qty.rule = aboveNothing;
+        connect(&m_price, &TextValue::changed, this, &Screen::rebuild);
     }
 
 protected:
@@ -59,7 +60,9 @@ View LineItemDialog::build() {
                 when(m_isPart, [this] { return partFields(); }),
             },
             12},
-        {TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Save"), [this] { save(); }}}};
+        {TextButton{tr("Cancel"), [this] { close(); }},
+         // An Enter behind the description leads on to the price. What costs nothing is saved by the button.
+         Button{.label = tr("Save"), .onClick = [this] { save(); }, .onlyItself = m_isNew && m_price.isBlank()}}};
 }
 
 View LineItemDialog::partFields() {

@@ -457,6 +457,26 @@ TEST_F(CounterPage, bringsAClearedSaleBack) {
     EXPECT_TRUE(isInSearch());
 }
 
+TEST_F(CounterPage, isUsedByKeysBehindItsDialogs) {
+    open();
+    const auto enter = [&](const QString& text) {
+        drive::look();
+        QTest::keyClicks(window.focusWidget(), text);
+        drive::settle();
+        drive::press(window, Qt::Key_Return);
+    };
+    click("Custom item");
+    for (const char* text : {"Old bag", "", "15"}) enter(text);
+    ASSERT_EQ(Till::current()->lines().size(), 1);
+    EXPECT_EQ(Till::current()->lines().first().item.unitPrice, 15) << "nobody said that it costs nothing";
+    enter("clean");
+    EXPECT_EQ(Till::current()->lines().size(), 2);
+    click("Close the day");
+    enter("0");
+    enter("glass");
+    EXPECT_EQ(Till::current()->lines().size(), 3);
+}
+
 TEST_F(CounterPage, theSaleGoesOnAfterALookAtAnotherPage) {
     open();
     click("Cleaning");
