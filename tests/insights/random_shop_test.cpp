@@ -218,7 +218,9 @@ void RandomShop::payJob(const QString& id) {
             if (job.payments.isEmpty()) return;
             payment = job.payments[below(int(job.payments.size()))];
             store->removePayment(id, payment.id);
-            took(job.customerId, payment.method, payment.note, -payment.amount, payment.at);
+            // Where its day was counted, it goes back today.
+            took(job.customerId, payment.method, payment.note, -payment.amount,
+                 store->job(id)->payment(payment.id) ? DateTime::now() : payment.at);
             break;
         case 5: {
             const double credit = maybe(30) ? std::min(due, store->customer(job.customerId)->credit) : 0;
@@ -522,13 +524,14 @@ void RandomShop::checkNumbers() {
     EXPECT_EQ(numbers.removeDuplicates(), 0);
 }
 
-/// Whatever happened to their payments, customers and ways to pay since.
+/// What the drawer took, whatever happened to payments, customers and ways to pay since. What a bank tells may come days later.
 void RandomShop::checkClosedDays() {
     for (const CashUp& closed : store->cashUps()) {
         if (sameDay(closed.at, closed.day)) continue;  // the day went on
-        const DayTakings now = store->takingsToReport(closed.day);
-        EXPECT_NEAR(now.total(), closed.total(), 1e-6) << closed.day.toIso().toStdString();
-        for (const auto& [method, amount] : closed.byMethod) EXPECT_NEAR(now.byMethod.value(method), amount, 1e-6);
+        double cash = 0;
+        for (const auto& [method, amount] : closed.byMethod)
+            if (store->isCashMethod(method)) cash += amount;
+        EXPECT_NEAR(store->takingsToReport(closed.day).cash, cash, 1e-6) << closed.day.toIso().toStdString();
     }
 }
 
