@@ -106,9 +106,20 @@ DayTakings AppStore::takings(DateTime day) const {
     return result;
 }
 
+/// The report that counts what moved on this day once it was closed. PCs that were apart may each have closed another one next.
+static const CashUp* reportOfLate(const AppStore& store, DateTime day) {
+    const DateTime from = day.startOfDay(), to = from.dayAfter(1);
+    const CashUp* first = nullptr;
+    for (const CashUp& next : store.cashUps())
+        if (next.lateSince >= from && next.lateSince < to && (!first || next.day < first->day) && &next == store.cashUpFor(next.day))
+            first = &next;
+    return first;
+}
+
 /// From when on money of an earlier day counts in this one: nobody closes a day again for the last customer of the evening.
 static std::optional<DateTime> lateSince(const AppStore& store, DateTime day) {
-    if (const CashUp* closed = store.cashUpFor(day)) return closed->lateSince;
+    if (const CashUp* closed = store.cashUpFor(day))
+        return closed->lateSince && reportOfLate(store, *closed->lateSince) == closed ? closed->lateSince : std::nullopt;
     if (store.cashUps().isEmpty()) return {};
     const CashUp& last = *store.cashUpFor(std::ranges::max_element(store.cashUps(), {}, &CashUp::day)->day);
     const bool isOpenSince = last.day < day.startOfDay() && sameDay(last.day, last.at);
@@ -119,10 +130,8 @@ DayTakings AppStore::takingsToReport(DateTime day) const {
     DayTakings result{.day = day.startOfDay(), .lateSince = lateSince(*this, day)};
     if (result.lateSince) addTakings(result, *this, *result.lateSince, result.lateSince->startOfDay().dayAfter(1));
     result.late = result.byMethod;
-    DateTime end = result.day.dayAfter(1);
-    for (const CashUp& next : cashUps())
-        if (next.lateSince >= result.day && next.lateSince < end) end = *next.lateSince;
-    addTakings(result, *this, result.day, end);
+    const CashUp* next = reportOfLate(*this, day);
+    addTakings(result, *this, result.day, next ? *next->lateSince : result.day.dayAfter(1));
     return result;
 }
 

@@ -73,6 +73,7 @@ protected:
     void checkPapers();
     void checkNames();
     void checkMoney();
+    void checkDayReports();
     void checkPrivacy();
 
     ShopNetwork m_shop{4};
@@ -317,7 +318,8 @@ void RandomNetwork::work(Pc& pc) {
         case 10: {
             // The books keep the name of who sells a device.
             if (const Customer* seller = pc->customer(customer); seller && seller->name.startsWith("Cleo")) break;
-            const Device phone{.customerId = customer, .brand = "Acme"};
+            const Device* known = maybe(40) ? pc->device(oneOf(pc->usedDevices()).deviceId) : nullptr;  // it comes back
+            const Device phone = known ? *known : Device{.customerId = customer, .brand = "Acme"};
             pc->upsertDevice(phone);
             const UsedDevice used = pc->buyInDevice(phone.id, "Passport", "Customer credit", customer, 0, 25);
             if (maybe(50)) pc->sellUsedDevice(used.id, "Card", 50);
@@ -354,7 +356,7 @@ void RandomNetwork::work(Pc& pc) {
                 maybe(50) ? (void)pc->startJobFromAppointment(visit.id) : pc->cancelAppointment(visit.id);
             break;
         case 19:
-            if (&pc == &m_shop.main) pc->closeDay(DateTime::now() - std::chrono::hours(maybe(70) ? 24 : 0), {}, {});
+            pc->closeDay(DateTime::now() - std::chrono::hours(maybe(30) ? 24 : 0), {}, {});
             break;
         case 20:
             if (const Customer* known = pc->customer(customer); known && known->name.startsWith("Cleo")) partFrom(pc, *known);
@@ -664,6 +666,7 @@ void RandomNetwork::checkMoney() {
         if (store.isCreditMethod(sale.method)) credit[sale.customerId] -= sale.amountPaid(store.settings());
     for (const Job& job : store.jobs()) {
         EXPECT_TRUE(job.isUnbilled() || !job.pricedAt) << qPrintable(job.number);
+        EXPECT_FALSE(job.isOwnRepair() && job.soldAt()) << qPrintable(job.number) << " is nobody's, and no sale";
         const auto isOfInvoice = [&](const CreditNote& note) { return note.originalNumber == job.invoiceNumber; };
         EXPECT_TRUE(job.invoiceNumber.isEmpty() || std::ranges::none_of(job.creditNotes, isOfInvoice) ||
                     isOwed(job.creditable(store.settings())))
@@ -676,6 +679,21 @@ void RandomNetwork::checkMoney() {
     for (const Customer& customer : store.customers())
         EXPECT_NEAR(customer.credit, credit[customer.id], 0.005) << qPrintable(customer.name);
     for (const GiftCard& card : store.giftCards()) EXPECT_NEAR(card.balance, cards[card.code], 0.005);
+}
+
+/// Whoever closed which day, and whatever came in since: once all are closed again, each amount is in one report.
+void RandomNetwork::checkDayReports() {
+    ShopNetwork::now = ShopNetwork::now + std::chrono::hours(72);
+    AppStore& store = *m_shop.main.store;
+    m_shop.main.atWork();
+    const std::map<DateTime, double> days = store.moneyInByDay({}, DateTime::now());
+    for (const CashUp& closed : QList<CashUp>(store.cashUps().begin(), store.cashUps().end())) store.closeDay(closed.day, {}, {});
+    for (const auto& [day, money] : days) store.closeDay(day, {}, {});
+    double moved = 0, reported = 0;
+    for (const auto& [day, money] : days) moved += money;
+    for (const CashUp& closed : store.cashUps())
+        if (&closed == store.cashUpFor(closed.day)) reported += closed.total();
+    EXPECT_NEAR(reported, moved, 1e-6);
 }
 
 /// Nothing is left of who was anonymised, and no file that nothing names.
@@ -713,7 +731,7 @@ TEST_F(RandomNetwork, EverybodyAgreesInTheEnd) {
     };
     const int twinFrom = maybe(50) ? below(700) : -1, twinUntil = twinFrom + below(300);
     for (int i = 0; i < 700; ++i) {
-        ShopNetwork::now = ShopNetwork::now + std::chrono::seconds(below(20));
+        ShopNetwork::now = ShopNetwork::now + (maybe(1) ? std::chrono::hours(9) : std::chrono::seconds(below(20)));
         try {
             if (i == twinFrom) makeTwin();
             if (m_shop.twin && i == twinUntil) joinTwin();
@@ -746,6 +764,7 @@ TEST_F(RandomNetwork, EverybodyAgreesInTheEnd) {
     checkNames();
     checkMoney();
     checkPrivacy();
+    checkDayReports();
 }
 
 }  // namespace

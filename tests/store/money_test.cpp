@@ -292,6 +292,30 @@ TEST_F(StoreMoney, WhatMovesAfterADayWasClosedCountsInTheNextOne) {
     close(7, 0, {});
 }
 
+/// While they were apart, one PC closed the 3rd next and another the 4th: both had counted the last customer of the 2nd.
+TEST_F(StoreMoney, TwoPcsThatClosedApartCountALateCustomerOnce) {
+    const auto sellOn = [&](int day, int hour, double price) {
+        setNow(DateTime::local(2026, 3, day, hour));
+        store->createSale({{.description = "Cable", .qty = 1, .unitPrice = price}}, "Cash");
+    };
+    const auto close = [&](int day) { return store->closeDay(DateTime::local(2026, 3, day), {}, {}); };
+    sellOn(2, 12, 100);
+    setNow(DateTime::local(2026, 3, 2, 18));
+    close(2);
+    sellOn(2, 19, 20);
+    sellOn(3, 12, 3);
+    const CashUp third = close(3);
+    ShopData data = store->data();
+    data.cashUps.remove(third.id);
+    store->apply(data);
+    sellOn(4, 12, 4);
+    EXPECT_DOUBLE_EQ(close(4).total(), 24);
+    data = store->data();
+    data.cashUps.append(third);
+    store->apply(data);
+    for (const auto& [day, total] : {std::pair(2, 100.0), {3, 23.0}, {4, 4.0}}) EXPECT_DOUBLE_EQ(close(day).total(), total) << day;
+}
+
 TEST_F(StoreMoney, CashOfADayThatNobodyClosedIsNamed) {
     const DateTime monday = DateTime::local(2026, 3, 2, 12);
     setNow(monday);
