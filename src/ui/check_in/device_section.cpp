@@ -22,8 +22,11 @@ View knownDevices(CheckInForm& form, const QList<const Device*>& devices) {
     const auto chip = [&form, names](const QString& id) {
         const Device* device = store().device(id);
         const bool chosen = form.device() && form.deviceId == id;
-        if (!device) return View();
-        return View(Chip{names[id], chosen, [&form, id] { form.pickDevice(id); }, iconOf(device->type)}.key(id));
+        const auto choose = [&form, id] {
+            form.pickDevice(id);
+            if (form.saidProblem().isEmpty()) form.goOn();
+        };
+        return device ? View(Chip{names[id], chosen, choose, iconOf(device->type)}.key(id)) : View();
     };
     Views chips = each(shown, chip);
     const auto describe = [&form] {

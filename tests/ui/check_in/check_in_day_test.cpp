@@ -103,6 +103,15 @@ TEST_F(CheckInDay, needsNoMouse) {
     ASSERT_TRUE(waitFor("SMS sent to 20 30 40 50"));
     drive::press(desk, Qt::Key_Escape);
     EXPECT_TRUE(ended);
+
+    start(startNewJob(&desk));
+    keys("Anna");
+    drive::press(desk, Qt::Key_Return);
+    choose("Apple iPhone 15");
+    keys("Battery");
+    choose("Save without signature");
+    ASSERT_TRUE(drive::waitUntil([&] { return store->jobs().size() == 2; }, 10000));
+    EXPECT_EQ(onlyJob().problem, "Battery");
 }
 
 TEST_F(CheckInDay, anAbandonedCheckInLeadsNowhere) {
