@@ -39,7 +39,7 @@ QByteArray written(const CheckInForm& form) {
     json.beginObject();
     json.key("at").value(form.changedAt);
     if (form.isKept) json.key("kept").value(true);
-    if (form.isInHand) json.key("inHand").value(true);
+    if (form.isInHand || form.isLeft) json.key("inHand").value(true);
     if (form.customer()) json.key("customerId").value(form.customerId);
     json.key("newCustomer").value(form.newCustomer);
     json.key("kind").value(nameOf(form.kind));
@@ -124,7 +124,9 @@ std::vector<boost::json::object> draftsIn(const QByteArray& stored) {
     return drafts;
 }
 
-bool isOver(const CheckInForm& form) { return !form.isKept && DateTime::now() - form.changedAt > keptFor; }
+bool isOver(const CheckInForm& form) {
+    return !form.isKept && !form.isLeft && DateTime::now() - form.changedAt > keptFor;
+}
 
 }  // namespace
 
@@ -143,6 +145,8 @@ BegunCheckIns::BegunCheckIns() {
 }
 
 BegunCheckIns::CheckIn BegunCheckIns::begin(const QString& customerId, const QString& deviceId, const QString& appointmentId) {
+    for (const CheckIn& left : std::as_const(m_all))  // from now on somebody sees it
+        if (std::exchange(left->isLeft, false)) left->changedAt = DateTime::now();
     m_all << std::make_shared<CheckInForm>(customerId, deviceId, appointmentId);
     m_all.last()->isInHand = true;
     return m_all.last();
@@ -160,6 +164,7 @@ BegunCheckIns::CheckIn BegunCheckIns::takeUp(const QString& id) {
 void BegunCheckIns::putAside(const CheckIn& checkIn) {
     if (!m_all.contains(checkIn)) return;
     checkIn->isInHand = false;
+    checkIn->isLeft = store().locked();
     checkIn->changedAt = DateTime::now();  // its page may have stood open over the weekend
     if (checkIn->isGivenUp || !checkIn->isDirty()) m_all.removeOne(checkIn);
     checkIn->isGeneral = true;

@@ -56,6 +56,7 @@ public:
     bool isInHand = false;   ///< of a page
     bool isGivenUp = false;  ///< once its page goes, unless somebody types on
     bool isKept = false;     ///< on purpose, be it over a holiday
+    bool isLeft = false;     ///< the lock closed its page: nobody was there to say whether it goes on
     DateTime changedAt = DateTime::now();
     bool lacksSecrets = false;  ///< it had photos or an unlock code when the program ended
 

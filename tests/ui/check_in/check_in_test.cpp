@@ -790,6 +790,23 @@ TEST_F(CheckInTest, whatNobodyKeptLastsADay) {
     drive::scan(counter, "356938035643809");
     click("New check-in");
     EXPECT_TRUE(continueCheckIn(counter, "Cleo · Pocket 5"));
+
+    store->updateSettings([](AppSettings& settings) {
+        settings.staff["Ada"].owner = true;
+        settings.technicians = {"Ada"};
+        settings.staffLock = true;
+    });
+    await(store->setPin("Ada", "1111"));
+    store->signOut();
+    Navigator::of(&counter).closeAll();  // as the lock does on a Saturday
+    drive::settle();
+    for (const auto& [hours, isThere] : {std::pair(48, true), {23, true}, {48, false}}) {
+        passTime(std::chrono::hours(hours));
+        await(store->signIn("Ada", "1111"));
+        open();
+        EXPECT_EQ(shows("Continue"), isThere);
+        click("Cancel");
+    }
 }
 
 // ---- what can go wrong -----------------------------------------------------------------------------
