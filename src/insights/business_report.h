@@ -92,7 +92,7 @@ struct BusinessReport {
     double marginSchemeVat = 0;
     int marginSaleCount = 0;
 
-    /// Money that came in, less what went back: the sum of the day reports.
+    /// Money that came in, less what went back, on the day on which it moved.
     OrderedMap<double> receivedByMethod;
 
     // Lines sold, net.

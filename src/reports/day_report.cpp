@@ -35,8 +35,8 @@ OtherMoney otherMoney(const AppStore& store, const CashUp& day) {
             other.givenBack += move.amount;
         }
     };
-    const DateTime from = day.day.startOfDay();
-    eachMoneyMove(store, from, std::min(from.dayAfter(1), day.at + std::chrono::microseconds(1)), count);
+    const DateTime until = store.takingsToReport(day.day).until;
+    eachMoneyMove(store, day.day.startOfDay(), std::min(until, day.at + std::chrono::microseconds(1)), count);
     if (day.lateSince) eachMoneyMove(store, *day.lateSince, day.lateSince->startOfDay().dayAfter(1), count);
     // What changed since the day was closed stays out of its report.
     for (const auto& [method, amount] : day.byMethod)

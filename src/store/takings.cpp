@@ -131,7 +131,8 @@ DayTakings AppStore::takingsToReport(DateTime day) const {
     if (result.lateSince) addTakings(result, *this, *result.lateSince, result.lateSince->startOfDay().dayAfter(1));
     result.late = result.byMethod;
     const CashUp* next = reportOfLate(*this, day);
-    addTakings(result, *this, result.day, next ? *next->lateSince : result.day.dayAfter(1));
+    result.until = next ? *next->lateSince : result.day.dayAfter(1);
+    addTakings(result, *this, result.day, result.until);
     return result;
 }
 

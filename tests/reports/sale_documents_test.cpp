@@ -175,6 +175,14 @@ TEST_F(SaleDocuments, TheDayReportHasWordsForGiftCardsAndRefunds) {
     EXPECT_EQ(missingIn(linesOf(pdf), {"Received Card 50,00 kr Cash 20,00 kr Given back Cash -99,00 kr Total -29,00 kr",
                                        "Gift cards sold 1 · 50,00 kr Refunds 1 · -99,00 kr"}),
               QStringList());
+
+    // What a late customer bought is in the next day's report, also when this day is closed once more.
+    passTime(std::chrono::hours(1));
+    store->sellGiftCard("Card", 7);
+    setNow(DateTime::local(2026, 3, 6, 12));
+    const CashUp next = store->closeDay(DateTime::now(), {}, {}), again = store->closeDay(DateTime::local(2026, 3, 5), {}, {});
+    EXPECT_TRUE(linesOf(dayReport(*store, next).pdf()).contains("Gift cards sold 1 · 7,00 kr"));
+    EXPECT_TRUE(linesOf(dayReport(*store, again).pdf()).contains("Gift cards sold 1 · 50,00 kr"));
 }
 
 TEST_F(SaleDocuments, AGiftCardScansBack) {
