@@ -56,10 +56,10 @@ private:
     ui::Flow keep(ui::Task<T> flow) {
         ended = false;
         answer.reset();
-        if constexpr (std::is_void_v<T>)
-            co_await flow;
-        else
+        if constexpr (std::is_assignable_v<std::optional<QString>&, T>)
             answer = co_await flow;
+        else
+            co_await flow;
         ended = true;
     }
 };
