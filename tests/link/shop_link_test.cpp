@@ -374,7 +374,14 @@ TEST(ShopLinkTest, LiesAreRefusedAndTheShopWorksOn) {
     EXPECT_TRUE(becomes([&] { return main->jobs().size() == 1; }));
 }
 
+template <int seconds>
+DateTime ago() {
+    return DateTime::fromMicros((QDateTime::currentMSecsSinceEpoch() - seconds * 1000) * 1000);
+}
+
 TEST(ShopLinkTest, PhotosAndReceiptsTravelToo) {
+    const auto realClock = qScopeGuard([] { setClock(nullptr); });
+    setClock(ago<60>);
     LinkedPc main, member;
     const Job job = checkIn(main, "Anna", "Screen");
     await(main->addPhoto(job.id, "a photo", "jpg"));
@@ -391,11 +398,17 @@ TEST(ShopLinkTest, PhotosAndReceiptsTravelToo) {
     EXPECT_TRUE(becomes([&] { return main->job(job.id)->photos.size() == 2; }));
     EXPECT_TRUE(holds(main, second, "another"));  // the file was there before the record that names it
 
+    setClock(nullptr);
+
     // A receipt that gets its number at once is the customer's at once.
     const Sale sale = member->createSale({{.description = "Cable", .qty = 1, .unitPrice = 5}}, "Cash", job.customerId);
     EXPECT_TRUE(becomes([&] { return !AppStore::isTempNumber(member->sales().find(sale.id)->number); }));
 
-    // What the PC promised while it was alone has to follow.
+    // What the PC promised has to follow: as the main computer was slow, or gone.
+    setClock(ago<10>);
+    const Sale slow = member->createSale({{.description = "Cable", .qty = 1, .unitPrice = 5}}, "Cash", job.customerId);
+    setClock(nullptr);
+    EXPECT_TRUE(becomes([&] { return main.link->view().toSend.size() == 1; }));
     main.stop();
     EXPECT_TRUE(becomes([&] { return !member->canUseMain(); }));
     const Job later = checkIn(member, "Ben", "Battery");
@@ -403,9 +416,10 @@ TEST(ShopLinkTest, PhotosAndReceiptsTravelToo) {
     member->handOver(later.id, Payment{.amount = member->balance(*member->job(later.id)), .method = "Cash"});
     const Sale apart = member->createSale({{.description = "Cable", .qty = 1, .unitPrice = 5}}, "Cash", later.customerId);
     main.start();
-    EXPECT_TRUE(becomes([&] { return member.link->view().toSend.size() == 2; }));
+    EXPECT_TRUE(becomes([&] { return member.link->view().toSend.size() == 3; }));
     EXPECT_THAT(main.link->view().toSend,
-                UnorderedElementsAre(main->job(later.id)->invoiceNumber, main->sales().find(apart.id)->number));
+                UnorderedElementsAre(main->sales().find(slow.id)->number, main->job(later.id)->invoiceNumber,
+                                     main->sales().find(apart.id)->number));
     for (const QString& number : QStringList(member.link->view().toSend)) member.link->markSent(number);
     EXPECT_TRUE(becomes([&] { return main.link->view().toSend.isEmpty(); })) << "whoever sends one takes it off every list";
 }
