@@ -60,9 +60,6 @@ CheckInForm::CheckInForm(const QString& knownCustomer, const QString& knownDevic
     for (TextValue* text : {&customerSearch, &custName, &brand, &model})
         connect(text, &TextValue::changed, this, [this] { error.clear(); });
     connect(&custPhone, &TextValue::left, this, &CheckInForm::sortContact);
-    connect(&inboundTracking, &TextValue::changed, this, [this](const QString& number) {
-        if (hasNumber(number)) serial.clear();  // it was the parcel's
-    });
     connect(this, &CheckInForm::changed, this, [this] {
         isGivenUp = false;
         changedAt = DateTime::now();
@@ -121,7 +118,8 @@ bool CheckInForm::isWorthWriting() const {
 bool CheckInForm::isDirty() const { return isWorthWriting() || hasSecretsOrPhotos() || isPicking; }
 
 bool CheckInForm::hasNumber(const QString& code) const {
-    return describesDevice() && !serial.isBlank() && serialKey(serial.text()) == serialKey(code);
+    const QString key = plainCode(code);
+    return describesDevice() && !key.isEmpty() && plainCode(serial.text()) == key;
 }
 
 /// Words and a passcode go with nobody's device but the one that they were meant for.

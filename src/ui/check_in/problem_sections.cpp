@@ -51,7 +51,10 @@ View problemSection(CheckInForm& form) {
 View handedInSection(CheckInForm& form) {
     // The label may have been scanned before anybody said that it is one.
     const auto scannedBefore = [&] {
-        const auto take = [&form] { form.inboundTracking.setText(form.serial.trimmed()); };
+        const auto take = [&form] {
+            form.inboundTracking.setText(form.serial.trimmed());
+            form.serial.clear();
+        };
         return Wrap{{dim(form.serial.trimmed()), TextButton{tr("Use this"), take}}};
     };
     const auto byPost = [&] {

@@ -19,7 +19,8 @@ Device describedDevice(const CheckInForm& form, const Customer& owner) {
     device.type = form.deviceKind.type();
     device.brand = form.brand.trimmed();
     device.model = form.model.trimmed();
-    device.serial = form.serial.trimmed();
+    const bool isParcels = form.byPost && form.hasNumber(form.inboundTracking.text());
+    if (!isParcels) device.serial = form.serial.trimmed();
     device.assetTag = form.asset.trimmed();
     device.os = form.deviceKind.os();
     if (device.os != DeviceOs::none) device.osVersion = form.osVersion.trimmed();
