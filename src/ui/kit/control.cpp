@@ -7,7 +7,6 @@
 #include <QTimer>
 
 #include "ui/kit/dialogs.h"
-#include "ui/kit/fields.h"
 #include "ui/kit/focus.h"
 #include "ui/kit/input_habit.h"
 #include "ui/kit/navigator.h"
@@ -73,7 +72,6 @@ Control::Control() {
 
 void Control::start() {
     if (!m_action || isWorking() || !Alive(this) || !mayStart()) return;  // a page that closes takes no second press
-    if (FieldWidget* text = isAside && hasFocus() ? InputHabit::get().leftText() : nullptr) text->writeOn();
     const auto press = std::make_shared<Press>(*this);
     m_press = press;
     m_pressedAs = accessibleName();

@@ -35,8 +35,6 @@ public:
 
     /// One of several side by side: Tab stops once at all of them, and the arrows go from one to the next.
     bool inGroup = false;
-    /// Whoever clicks it while he writes goes on writing.
-    bool isAside = false;
 
 protected:
     bool event(QEvent* event) override;
