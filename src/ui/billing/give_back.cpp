@@ -12,23 +12,6 @@
 namespace ui {
 namespace {
 
-class EitherDialog : public ScreenWith<bool> {
-public:
-    explicit EitherDialog(Question question) : m_question(std::move(question)) {}
-
-protected:
-    View build() override {
-        return DialogFrame{
-            m_question.title,
-            dim(m_question.message),
-            {TextButton{tr("Cancel"), [this] { close(); }}, TextButton{m_question.cancelLabel, [this] { finish(false); }},
-             Button{m_question.confirmLabel, [this] { finish(true); }}}};
-    }
-
-private:
-    const Question m_question;
-};
-
 /// A payment of today that was more than was due by then: what was typed wrongly never came in. Or nullptr.
 const Payment* likelySlip(const Job& job) {
     if (job.payments.isEmpty() || store().combinedInvoiceOf(job) || !isOwed(store().owedBack(job))) return nullptr;
@@ -160,8 +143,6 @@ Flow GiveBackDialog::keepAsFee() {
 }
 
 }  // namespace
-
-Task<std::optional<bool>> askEither(Caller from, Question question) { return showDialog<EitherDialog>(from, question); }
 
 Task<> giveMoneyBack(Caller from, QString jobId) {
     const Job* job = store().job(jobId);
