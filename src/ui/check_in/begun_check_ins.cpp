@@ -8,7 +8,7 @@
 namespace ui {
 namespace {
 
-constexpr auto keptFor = std::chrono::days(14);  // unless the user keeps it on purpose; the shop may be closed over Christmas
+constexpr auto keptFor = std::chrono::days(5);  // unless the user keeps it on purpose; the shop may be closed over Easter
 
 // ---- as the settings hold one -------------------------------------------------------------------
 

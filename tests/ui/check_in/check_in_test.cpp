@@ -869,7 +869,7 @@ TEST_F(CheckInTest, whatLiesAsideSinceSaturdayIsThereOnMondayAndSaysSo) {
     inNextRun(*store, [](Counter& reopened) { EXPECT_TRUE(continueCheckIn(reopened, "Anna · Galaxy · 17:49 · 07.03.2026")); });
 }
 
-TEST_F(CheckInTest, whatNobodyKeptLastsTwoWeeks) {
+TEST_F(CheckInTest, whatNobodyKeptOutlastsEaster) {
     DeviceCatalog::load();
     setNow(DateTime::local(2026, 3, 2, 9));
     open();
@@ -887,7 +887,7 @@ TEST_F(CheckInTest, whatNobodyKeptLastsTwoWeeks) {
     click("Cancel");
     EXPECT_TRUE(store->settings().checkInDraft.startsWith("{\"at\"")) << "another check-in took it along, or left one behind";
 
-    passTime(days(14) - std::chrono::minutes(1));
+    passTime(days(5) - std::chrono::minutes(1));
     open();
     click("Continue");
     EXPECT_EQ(textOf("Full name"), "Anna");
@@ -895,7 +895,7 @@ TEST_F(CheckInTest, whatNobodyKeptLastsTwoWeeks) {
     EXPECT_TRUE(drive::isOn(counter, "Other")) << "what was chosen by hand stays";
     Navigator::of(&counter).closeAll();
     drive::settle();
-    passTime(days(14) + std::chrono::seconds(1));
+    passTime(days(5) + std::chrono::seconds(1));
     open();
     EXPECT_FALSE(shows("Continue"));
 
