@@ -382,7 +382,7 @@ public:
     }
     void theDeliveryFromAbroadWithoutTax() {
         for (int i = 0; i < 2; ++i)
-            store->savePurchase({.supplier = "Parts Overseas", .lines = {{.description = "Cables", .qty = 1, .unitPrice = 50}}});
+            store->savePurchase({.supplier = "Parts Overseas", .lines = {{.qty = 1, .unitPrice = 50, .itemId = "cable"}}});
         PurchaseOrder order = store->newOrder("Parts Overseas");
         order.lines = {{.itemId = "cable", .description = "Cable", .qty = 10, .unitCost = 10}};
         store->saveOrder(order);
@@ -614,7 +614,7 @@ INSTANTIATE_TEST_SUITE_P(
                             "2 screens, 9 cables", "receipt 99,00"},
                     Mistake{"CountedNextMorning", &Mistakes::theDayThatIsCountedNextMorning, "02.03. Cash 99,00", "March 19,80",
                             "2 screens, 9 cables", "receipt 99,00"},
-                    Mistake{"DeliveryWithoutTax", &Mistakes::theDeliveryFromAbroadWithoutTax, "", "", "2 screens, 20 cables", ""},
+                    Mistake{"DeliveryWithoutTax", &Mistakes::theDeliveryFromAbroadWithoutTax, "", "", "2 screens, 22 cables", ""},
                     Mistake{"AttachmentOfAnother", &Mistakes::theAttachmentOfAnotherMessage, "", "", "1 screens, 10 cables", ""},
                     Mistake{"LoweredPrice", &Mistakes::thePriceThatTheOwnerLowered, "02.03. Card 80,00", "March 16,00",
                             "2 screens, 9 cables", "receipt 80,00"}),
