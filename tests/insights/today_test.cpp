@@ -101,6 +101,13 @@ TEST_F(Today, NeedsComeByKindTheLatestFirst) {
     EXPECT_EQ(model.dueOrLate, 2);
 
     EXPECT_THAT(idsOf(build(TodayView::bench).needs), ElementsAre("lateToday", "quote"));
+
+    for (const int ago : {3, 1, 2}) {
+        Job& job = add("untold " + QString::number(ago), JobStatus::ready);
+        job.readyAt = now - days(ago);
+        job.untold = MessageKind::ready;
+    }
+    EXPECT_THAT(idsOf(build().needs), ElementsAre("untold 1", "untold 2", "lateToday", "lateYesterday"));
 }
 
 TEST_F(Today, AnInvoiceForSeveralJobsIsRemindedOfOnce) {
