@@ -15,7 +15,7 @@ struct Attention {
     int ready = 0;      ///< jobs, to be collected
     int overdue = 0;    ///< invoices
     int owedBack = 0;   ///< closed jobs with money that the customer gets back
-    int untold = 0;     ///< customers to whom a message failed
+    int untold = 0;     ///< customers whom no message reached
     int lowStock = 0;   ///< items to order
 
     bool operator==(const Attention&) const = default;

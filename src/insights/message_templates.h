@@ -27,7 +27,7 @@ QString fillMessage(const QString& text, const Job& job, const AppStore& store);
 
 /// Whether a message of this kind is true of the job as it stands now.
 bool suits(MessageKind kind, const Job& job, const AppStore& store);
-/// What the customer still has to hear, as the message failed and nobody told them since.
+/// What the customer still has to hear from somebody, if it is still true.
 std::optional<MessageKind> untold(const Job& job, const AppStore& store);
 QString untoldText(MessageKind kind);
 /// The finished message of this kind, in the customer's language. It asks nobody to the counter for a parcel, nor calls it good

@@ -15,7 +15,7 @@ struct TodayJobs {
     QList<const Job*> ready;           ///< longest waiting first
     QList<const Job*> awaitingAnswer;  ///< longest waiting first
     QList<const Job*> expiredQuotes;
-    QList<const Job*> untold;   ///< a message to their customer failed
+    QList<const Job*> untold;   ///< no message reached their customer
     QList<const Job*> overdue;  ///< invoices, earliest due first
     QList<const Job*> owedBack;
     QList<const Job*> promisedToday, pickupsToday;

@@ -69,7 +69,7 @@ struct Job {
     std::optional<DateTime> shopCorrectedAt;    ///< and the shop's
     std::optional<DateTime> remindedAt;         ///< of the payment, last
     std::optional<DateTime> collectRemindedAt;  ///< that the device waits, last
-    std::optional<MessageKind> untold;          ///< it failed, and nobody has told the customer since
+    std::optional<MessageKind> untold;          ///< what the customer still has to hear from somebody
     QList<Payment> payments;
 
     // The European repair information form.
