@@ -35,8 +35,7 @@ OtherMoney otherMoney(const AppStore& store, const CashUp& day) {
             other.givenBack += move.amount;
         }
     };
-    const DateTime until = store.takingsToReport(day.day).until;
-    eachMoneyMove(store, day.day.startOfDay(), std::min(until, day.at + std::chrono::microseconds(1)), count);
+    eachMoneyMove(store, day.day.startOfDay(), store.takingsToReport(day.day, day.at).until, count);
     if (day.lateSince) eachMoneyMove(store, *day.lateSince, day.lateSince->startOfDay().dayAfter(1), count);
     // What changed since the day was closed stays out of its report.
     for (const auto& [method, amount] : day.byMethod)

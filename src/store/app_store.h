@@ -521,9 +521,9 @@ public:
 
     // ── Takings ─────────────────────────────────────────────────────────────────────
     DayTakings takings(DateTime day) const;
-    /// What the day's report counts: all money in just one of them. What moves once a day is closed counts in the next one that
-    /// is closed, so that no report ever has to change.
-    DayTakings takingsToReport(DateTime day) const;
+    /// What the day's report counts: all money in just one of them. What moves once a day is closed counts in the next one, so
+    /// that no report ever has to change. With `closedAt` only what had moved by then.
+    DayTakings takingsToReport(DateTime day, std::optional<DateTime> closedAt = {}) const;
     std::map<DateTime, double> moneyInByDay(DateTime from, DateTime to) const;  ///< by midnight; only days with money
     double revenueSince(DateTime since) const;
     const CashUp* cashUpFor(DateTime day) const;  ///< the last one of that day
