@@ -158,6 +158,15 @@ inline void click(QWidget& in, const QString& name) {
     settle();
 }
 
+/// Clicks through the window, which gives the control the focus first.
+inline void point(QWidget& in, const QString& name) {
+    QWidget* control = find(in, name);
+    ASSERT_TRUE(control) << "nothing is called \"" << name.toStdString() << '"';
+    look();
+    QTest::mouseClick(in.window()->windowHandle(), Qt::LeftButton, {}, control->mapTo(in.window(), control->rect().center()));
+    settle();
+}
+
 /// The editor of the field called `name`; a button may be called the same.
 inline QWidget* findField(QWidget& in, const QString& name) {
     QList<QWidget*> fields = findAll(in, name);

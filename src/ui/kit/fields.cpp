@@ -12,6 +12,7 @@
 #include "ui/kit/buttons.h"
 #include "ui/kit/contrast.h"
 #include "ui/kit/hyphens.h"
+#include "ui/kit/input_habit.h"
 #include "ui/kit/keys.h"
 #include "ui/kit/layer.h"
 #include "ui/kit/navigator.h"
@@ -82,6 +83,10 @@ void TextValue::focusAll() {
 void TextValue::focusAt(int place) {
     focus();
     m_wantedPlace = place;
+}
+
+void TextValue::writeOn() {
+    if (m_editor && m_editor == InputHabit::get().leftByClick()) focus();
 }
 
 // ---- its editors -------------------------------------------------------------------------
@@ -354,11 +359,6 @@ void FieldWidget::putBack(const Content& content) {
     m_area->setTextCursor(cursor);
 }
 
-void FieldWidget::writeOn() {
-    editor()->setFocus(Qt::OtherFocusReason);
-    putBack({currentText(), m_left.anchor, m_left.cursor});
-}
-
 namespace {
 /// Where a cursor stands after a text was changed around it.
 int movedCursor(int cursor, const QString& before, const QString& after) {
@@ -502,7 +502,7 @@ bool FieldWidget::eventFilter(QObject* watched, QEvent* event) {
     // Not when another window or a dialog has the focus for a while.
     if (isFocus && static_cast<QFocusEvent*>(event)->reason() <= Qt::BacktabFocusReason) {
         m_isChosen = event->type() == QEvent::FocusIn;
-        if (!m_isChosen) m_left = content(), showStart();
+        if (!m_isChosen) showStart();
     }
     if (event->type() == QEvent::MouseButtonPress) m_isChosen = true;
     if (event->type() == QEvent::FocusOut && m_value) {

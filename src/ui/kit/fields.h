@@ -46,6 +46,8 @@ public:
     /// The same in a text of several lines, and one writes on from there.
     void focusAt(int place);
     bool hasFocus() const { return m_editor && m_editor->hasFocus(); }
+    /// Whoever wrote here until this click on a control goes on writing.
+    void writeOn();
 
 signals:
     void changed(const QString& text);
@@ -136,8 +138,6 @@ public:
     Content content() const;
     /// As if it had been typed.
     void putBack(const Content& content);
-    /// The cursor comes back to where it was before it left.
-    void writeOn();
 
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override;
@@ -185,7 +185,6 @@ private:
     Glide m_focus{*this};
     bool m_reveal = false;  // a password in clear
     bool m_isChosen = false;
-    Content m_left;  // as the cursor went
     QPointer<SuggestionList> m_suggestions;
     friend bool leadsToUnreadNumber(const QWidget& control);
 };

@@ -55,11 +55,6 @@ InputHabit::InputHabit() {
     hearFingers(*this);  // it hears first
 }
 
-FieldWidget* InputHabit::leftText() const {
-    auto* field = around<FieldWidget>(m_left);
-    return field && field->isVisible() && field->editor() == m_left ? field : nullptr;
-}
-
 void InputHabit::scrolls() {
     m_clicked.reset();
     m_held.clear();

@@ -84,8 +84,8 @@ View PriceItemDialog::build() {
 }
 
 View PriceItemDialog::kindChoice() {
-    return Segmented<ItemKind>{
-        m_kind, {{ItemKind::service, tr("Service")}, {ItemKind::part, tr("Part")}}, into(this, m_kind), {"handyman", "memory"}};
+    const Options<ItemKind> kinds{{ItemKind::service, tr("Service")}, {ItemKind::part, tr("Part")}};
+    return Segmented<ItemKind>{m_kind, kinds, into(this, m_kind), {"handyman", "memory"}, &m_texts[&PriceItem::name]};
 }
 
 View PriceItemDialog::devicePicker() {

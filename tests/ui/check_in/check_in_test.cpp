@@ -360,6 +360,20 @@ TEST_F(CheckInTest, aPhoneNumberThatComesFastStaysWhereItWasClicked) {
     EXPECT_EQ(textOf("Serial number / IMEI (optional)"), "SER-42");
 }
 
+TEST_F(CheckInTest, whoCorrectsTheKindOfDeviceWhileWritingWritesOn) {
+    open({1280, 1200});
+    describe("Anna", "Galaxy");
+    type("In the customer's words", "Falls ");
+    drive::point(counter, "Tablet");
+    keys("off");
+    type("Brand", "Acme");
+    drive::point(counter, "Laptop");
+    drive::press(counter, Qt::Key_Tab);
+    keys("S-123");
+    EXPECT_EQ(drive::findField(counter, "In the customer's words")->property("plainText"), "Falls off");
+    EXPECT_EQ(textOf("Serial number / IMEI (optional)"), "S-123") << "no part of the brand";
+}
+
 TEST_F(CheckInTest, aScannedDeviceNamesItsOwner) {
     const Customer anna = addCustomer("Anna Berg"), bo = addCustomer("Bo Lund");
     store->upsertDevice({.customerId = anna.id, .model = "Galaxy", .serial = "35 693803 564380 9"});

@@ -188,6 +188,18 @@ TEST_F(RecordDialogs, aDeviceIsRegisteredForAnyCustomer) {
     EXPECT_EQ(savedDevice().type, DeviceType::phone) << "the last one was a laptop";
 }
 
+TEST_F(RecordDialogs, whoCorrectsTheTypeGoesOnBehindTheModel) {
+    start(showNewDeviceDialog(&desk, "anna"));
+    type("Brand", "Sony");
+    type("Model", "Slate");
+    drive::point(desk, "Tablet");
+    drive::press(desk, Qt::Key_Tab);
+    QTest::keyClicks(desk.focusWidget(), "S-123");
+    click("Save");
+    EXPECT_EQ(savedDevice().serial, "S-123");
+    EXPECT_EQ(savedDevice().brand, "Sony");
+}
+
 TEST_F(RecordDialogs, aCorrectedTypeBringsItsSystemAndChecklist) {
     // Checked in after an iPhone, as what the catalogue lacks.
     store->upsertDevice({.id = "coffee",
