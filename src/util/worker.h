@@ -1,5 +1,4 @@
 #pragma once
-#include <QCoreApplication>
 #include <QCoroFuture>
 #include <QCoroTask>
 #include <QThreadPool>
@@ -9,11 +8,7 @@
 #include <variant>
 
 /// At most so many threads of one's own. The program waits at its end for what they have begun.
-inline QThreadPool* newThreads(int most) {
-    auto* threads = new QThreadPool(QCoreApplication::instance());
-    threads->setMaxThreadCount(most);
-    return threads;
-}
+QThreadPool* newThreads(int most);
 
 /// For what computes or waits for the disk. Qt's own threads must stay free: it paints with them, and the window
 /// stands still until it gets one.
