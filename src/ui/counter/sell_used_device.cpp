@@ -20,10 +20,10 @@ QStringList openRepairsOf(const UsedDevice& used) {
     return open;
 }
 
-/// Another PC may have ended it meanwhile.
+/// Another PC may have ended it meanwhile, or sold the device to somebody who waits for it.
 bool isStillOpen(const QString& jobId) {
     const Job* job = store().job(jobId);
-    return job && isOpen(job->status);
+    return job && isOpen(job->status) && job->customerId.isEmpty();
 }
 
 /// Once the device is sold its open repairs concern whoever buys it, and is told of them. Empty: they are done, and it has none.
