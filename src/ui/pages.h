@@ -157,9 +157,10 @@ Task<> showMessageDialog(Caller from, QString jobId, MessageKind kind = MessageK
 /// The same with the message that the customer most likely gets now.
 Task<> messageCustomer(Caller from, QString jobId);
 /// Somebody wants the customer to know: sends the message by itself when the shop wants that for its kind, else opens it.
-Task<> tellCustomer(Caller from, QString jobId, MessageKind kind);
+/// What is doubtful somebody reads first.
+Task<> tellCustomer(Caller from, QString jobId, MessageKind kind, bool isDoubtful = false);
 /// The same after something happened to a job; but who only changed it is merely offered the message.
-Task<> announce(Caller from, QString jobId, MessageKind kind);
+Task<> announce(Caller from, QString jobId, MessageKind kind, bool isDoubtful = false);
 /// Offers the message in a bar that stays until it is used or closed, below what was `told` first; false: nobody can be reached.
 bool offerMessage(Caller from, QString jobId, MessageKind kind, QString told = {});
 /// For a message that failed: to send it again, or to say that somebody told the customer.

@@ -135,15 +135,10 @@ Task<> changeStatusFlow(Caller from, QString jobId, JobStatus target, Said said)
     if (step(store().job(jobId)->status) != step(target) || !needsYes) store().setStatus(jobId, target);
 
     if (target == JobStatus::ready && !returns && isOpen(store().job(jobId)->status)) {  // the shop's own phone is done with it
-        // What comes from its diagnosis without a line is hardly repaired: somebody reads the good news before it goes out.
+        // What comes from its diagnosis without a line is hardly repaired.
         const bool wasDiagnosed = shown == JobStatus::diagnosing || shown == JobStatus::awaitingApproval;
         const bool isDoubtful = wasDiagnosed && store().job(jobId)->lineItems.isEmpty();
-        if (said == Said::tellCustomer)
-            co_await (isDoubtful ? showMessageDialog : tellCustomer)(from, jobId, MessageKind::ready);
-        else if (isDoubtful)
-            offerMessage(from, jobId, MessageKind::ready);
-        else
-            co_await announce(from, jobId, MessageKind::ready);
+        co_await (said == Said::tellCustomer ? tellCustomer : announce)(from, jobId, MessageKind::ready, isDoubtful);
     }
     if (needsYes && step(target) == step(JobStatus::repairing)) co_await askForDeposit(from, jobId);
     const bool owesBack = cancels && isOwed(store().owedBack(*store().job(jobId)));
