@@ -2,7 +2,7 @@
 #include <QLineEdit>
 #include <QScrollBar>
 
-#include "support/kit_driver.h"
+#include "support/typing.h"
 #include "ui/kit/input_habit.h"
 
 using namespace ui;
@@ -874,6 +874,7 @@ TEST(HastyHand, pressesNothingWhileItWrites) {
     for (const QChar sign : QString("See you  soon "))
         drive::pressAt(time += 300, screen, sign.toUpper().unicode(), sign, false, 60), drive::settle();
     drive::pressAt(time += 300, screen, Qt::Key_Return, "\r", false, 60), drive::settle();
+    drive::typeAs(drive::quickHand, screen, "See you soon\r");
     EXPECT_EQ(screen.sent, 0) << "the text has no cursor yet";
     drive::pressAt(time + 2000, screen, Qt::Key_Space, " ", false, 60);
     drive::settle();
