@@ -19,8 +19,11 @@ bool isPrice(const QString& cell) {
     return cell.size() <= longest && price.match(cell).hasMatch();
 }
 
-/// Whether a repair may be called so, or an iPhone. What lists call their columns, such as "Brand" or "Weight", is neither.
+/// Whether a repair may be called so, or an iPhone. What lists call their columns, such as "Brand" or "Weight", is neither, nor
+/// is a mere "-".
 bool mayBeRepair(const QString& text) {
+    static const QRegularExpression letter("\\p{L}");
+    if (!text.contains(letter)) return false;
     const Heading heading = headingOf(text);
     return heading.unknown > 0 || heading.meanings.isEmpty() || heading.has(Meaning::item, Meaning::service, Meaning::phone);
 }
@@ -94,8 +97,11 @@ Table withPricesForOne(const Table& table) {
             counts << column;
     }
     for (const qsizetype column : counts)
-        if (const Table forOne = pricesForOne(table.sliced(top + 1), column, prices); !forOne.isEmpty())
-            return table.first(top + 1) + forOne;
+        if (const Table forOne = pricesForOne(table.sliced(top + 1), column, prices); !forOne.isEmpty()) {
+            Table told = table.first(top + 1) + forOne;
+            told[top][column].clear();  // another column may tell the stock
+            return told;
+        }
     return table;
 }
 
