@@ -14,6 +14,7 @@ struct MoneyMove {
     DateTime at;
     const QString& method;  ///< the one name under which it counts
     double amount;
+    bool isCash;
 
     bool isIncome() const { return kind != refund && kind != voidedSale; }
 };

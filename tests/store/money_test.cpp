@@ -237,6 +237,11 @@ TEST_F(StoreMoney, TheCashOfAClosedDayNeverChanges) {
     store->addPayment(job, late);
     EXPECT_DOUBLE_EQ(store->takings(monday).total(), 65);
     EXPECT_EQ(store->takingsToReport(DateTime::now()).late, (OrderedMap<double>{{"Bank transfer", 5}}));
+    const CashUp tuesday = store->closeDay(DateTime::now(), {}, {});
+    late.id = newId();
+    store->addPayment(job, late);
+    EXPECT_EQ(store->takingsToReport(tuesday.day).byMethod, tuesday.byMethod) << "that report is out";
+    EXPECT_DOUBLE_EQ(store->takingsToReport(monday).total(), 65);
 }
 
 /// A week with a pencil: what is in the drawer beyond the float, which is all that a closing leaves there.
@@ -307,7 +312,9 @@ TEST_F(StoreMoney, WhatMovesAfterADayWasClosedCountsInTheNextOne) {
     sell(9);
     on(10, 18);
     close(10, 0, {});
-    EXPECT_EQ(store->uncountedCash(), (std::map<DateTime, double>{{DateTime::local(2026, 3, 8), 17}}));
+    buyStamps(9);  // and nobody paid in cash that day
+    EXPECT_EQ(store->uncountedCash(),
+              (std::map<DateTime, double>{{DateTime::local(2026, 3, 8), 17}, {DateTime::local(2026, 3, 9), -4}}));
     close(8, 17, {{"Cash", 8}});
 }
 
