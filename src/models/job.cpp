@@ -41,10 +41,21 @@ bool hasPricedRepair(const Job& job) {
 /// As under warranty.
 bool isRepairedForNothing(const Job& job) { return job.hasQuote() && !hasPricedRepair(job); }
 
+bool hasAnyOf(const QStringList& stems, const QString& text) {
+    return std::ranges::any_of(stems, [&](const QString& stem) { return text.contains(stem, Qt::CaseInsensitive); });
+}
+
 /// Whatever the shop's price list calls it. "Diagnosis and repair" is one, too: so it only leaves open what was done.
 bool namesDiagnosis(const QString& text) {
     static const QStringList stems{"diagn", "fehlersuche", "fejlsøg", "fejlfind", "feilsøk", "felsök", "ekspertyz"};
-    return std::ranges::any_of(stems, [&](const QString& stem) { return text.contains(stem, Qt::CaseInsensitive); });
+    return hasAnyOf(stems, text);
+}
+
+/// Who said no may pay for the quote. After a yes a "repair as quoted" is one.
+bool namesQuote(const QString& text) {
+    static const QStringList stems{"quot",         "estimate", "inspect", "voranschlag", "prüf",       "overslag", "undersøg",
+                                   "kostnadsförs", "offerte",  "devis",   "presupuesto", "preventivo", "wycen",    "deviz"};
+    return hasAnyOf(stems, text);
 }
 
 /// Neither a fee nor what is taken off a price.
@@ -52,8 +63,10 @@ bool isWork(const LineItem& line) { return isQuoted(line) && line.unitPrice >= 0
 
 bool isRepair(const LineItem& line) { return isWork(line) && !namesDiagnosis(line.description); }
 
-/// Labour that somebody only typed may be any fee, as for the way to the customer.
-bool isSurelyRepair(const LineItem& line) { return isRepair(line) && (line.isPart || !line.itemId.isEmpty()); }
+/// After a no. Labour that somebody only typed may be any fee, as for the way to the customer.
+bool isSurelyRepair(const LineItem& line) {
+    return isRepair(line) && !namesQuote(line.description) && (line.isPart || !line.itemId.isEmpty());
+}
 
 bool isSamePrice(const Job& a, const Job& b) {
     const auto isSame = [](const LineItem& x, const LineItem& y) {
