@@ -124,6 +124,9 @@ TEST_F(UsedDevices, areSoldWithTheirRepairOrItGoesOnForTheBuyer) {
         drive::press(window, Qt::Key_Escape);
         EXPECT_FALSE(shows("Price (DKK)")) << "it isn't sold";
         click("Sell");
+        drive::press(window, Qt::Key_Return);
+        EXPECT_EQ(job(repair).status, JobStatus::repairing) << "the Enter was for the price";
+        click("Sell");
         click(answer);
         if (shows("Who buys the device?")) click("Bo Lund");
         drive::choose(window, "Paid by", "Card");
