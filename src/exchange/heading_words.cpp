@@ -37,7 +37,7 @@ constexpr Words vocabulary[] = {
      "contact contacto contatto kontakt kontaktowa ansprechpartner interlocuteur referent referens referente att attn attention "
      "tav"},
     {Meaning::email, "email epost mail courriel correo"},
-    {Meaning::phone, "phone ph telephone telefon telefoon telefono telefonu tel tlf puhelin festnetz fastnet landline"},
+    {Meaning::phone, "phone ph telephone telefon telefoon telefono telefonu tel tlf puhelin festnetz landline"},
     {Meaning::mobile,
      "mobile mobil mobiel movil cell cellphone cellulare portable handy mob gsm whats komorkowy komorka smartphone smartphones "
      "smartfon smarttelefon"},
