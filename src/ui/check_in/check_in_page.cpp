@@ -309,7 +309,8 @@ void CheckInPage::takeDevice(const Device& device) {
     };
     const Take buy = [id = device.id](CheckInForm& form) {
         if (const Device* bought = store().device(id)) form.describe(*bought);
-        form.goOn();
+        const auto isAsked = [](const TextValue& text) { return text.hasFocus() && text.isBlank(); };
+        if (!isAsked(form.custPhone) && !isAsked(form.custEmail)) form.goOn();  // else that is written next
     };
     if (!begun.hasRoomFor(device)) {
         const bool mayHaveBought = !begun.customerName().isEmpty() && begun.customerId != device.customerId && !begun.device();
