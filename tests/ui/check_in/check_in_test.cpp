@@ -570,6 +570,8 @@ TEST_F(CheckInTest, aPhoneThatIsOnlyNotedAtAnotherIsTakenForItByTheUserAlone) {
         drive::scan(counter, "490154203237518");
         click("Anna Berg · Galaxy");
         EXPECT_TRUE(drive::isOn(counter, "Galaxy"));
+        drive::scan(counter, "490154203237518");
+        EXPECT_FALSE(shows("Whose device is this?")) << "that was answered";
         Navigator::of(&counter).closeAll();
         drive::settle();
     }
