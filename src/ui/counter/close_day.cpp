@@ -51,7 +51,10 @@ public:
     CloseDayDialog() {
         connect(&m_counted, &TextValue::changed, this, &Screen::rebuild);
         if (shopLink()) shopLink()->onChange(this, [this] { rebuild(); });
-        store().onChange(this, [this] { m_uncounted = store().uncountedCash(); });
+        store().onChange(this, [this] {
+            m_takings = store().takingsToReport(m_day);
+            m_uncounted = store().uncountedCash();
+        });
     }
 
 protected:
@@ -68,7 +71,9 @@ private:
 
     const QString m_cashUpId = newId();  // a second click closes nothing more
     DateTime m_day = dayToClose();
-    std::map<DateTime, double> m_uncounted = store().uncountedCash();  // of a year: too much for every keystroke
+    // These may look through years: too much for every keystroke.
+    DayTakings m_takings = store().takingsToReport(m_day);
+    std::map<DateTime, double> m_uncounted = store().uncountedCash();
     TextValue m_counted, m_note;
 };
 
@@ -78,10 +83,9 @@ View figure(const QString& label, double amount, const Type& type = type::body) 
 }
 
 View CloseDayDialog::build() {
-    const DayTakings takings = store().takingsToReport(m_day);
     return DialogFrame{
         tr("Close the day"),
-        Column{{day(), received(takings), drawer(takings), Field{.value = &m_note, .label = tr("Note (optional)")}}, 14},
+        Column{{day(), received(m_takings), drawer(m_takings), Field{.value = &m_note, .label = tr("Note (optional)")}}, 14},
         {TextButton{tr("Cancel"), [this] { close(); }},
          Button{.label = tr("Close and print"), .onClick = [this] { closeIt(); }, .onlyItself = !counted()}},
         440};
@@ -169,6 +173,7 @@ Flow CloseDayDialog::chooseDay() {
         {.title = tr("Other day"), .initial = dayOf(m_day), .last = dayOf(DateTime::now())});
     if (!picked) co_return;
     m_day = momentOf(*picked);
+    m_takings = store().takingsToReport(m_day);
     rebuild();
 }
 

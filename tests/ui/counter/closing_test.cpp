@@ -144,6 +144,23 @@ TEST_F(Closing, namesTheCashOfADayThatNobodyClosed) {
     drive::pictures(window, "close_day_uncounted");
 }
 
+TEST_F(Closing, countsTheDayThatIsChosen) {
+    passTime(-days(1));
+    addSale({{.description = "Cable", .qty = 1, .unitPrice = 30}}, "Cash");
+    passTime(days(1));
+    open();
+    click("Close the day");
+    type("Cash counted (DKK)", "530");
+    EXPECT_TRUE(shows("Correct"));
+    click("Other day");
+    drive::press(window, Qt::Key_Right);
+    click("OK");
+    EXPECT_TRUE(shows("Over by 30,00 kr."));
+    addSale({{.description = "Cable", .qty = 1, .unitPrice = 20}}, "Cash");  // at another PC
+    drive::settle();
+    EXPECT_TRUE(shows("Over by 10,00 kr."));
+}
+
 TEST_F(Closing, findsASaleOfAnyAge) {
     const DateTime now = DateTime::now();
     const auto sell = [&](DateTime at, const QString& article, double price) {
