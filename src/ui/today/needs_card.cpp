@@ -73,7 +73,7 @@ View needRow(QColor accent, Views texts, Views buttons, int width) {
 View jobRow(const Need& need, QWidget* page, int width) {
     const KindLook look = lookOf(need.kind);
     const QString what = joined({look.label ? ::tr(look.label) : QString(), need.detail});
-    Views texts{Text{what, type::small.semibold(), look.accent, 2}, oneLine(need.customer, type::label),
+    Views texts{Text{what, type::small.semibold(), look.accent, 3}, oneLine(need.customer, type::label),
                 oneLine(need.device, type::small, color::dim)};
     const View row = needRow(look.accent, std::move(texts), buttonsFor(need, page), width);
     return cardRow(
