@@ -118,6 +118,11 @@ static const CashUp* reportOfLate(const AppStore& store, DateTime day) {
     return first;
 }
 
+DateTime reportedUntil(const AppStore& store, DateTime day) {
+    const CashUp* next = reportOfLate(store, day);
+    return next ? *next->lateSince : day.startOfDay().dayAfter(1);
+}
+
 static bool movesCash(const AppStore& store, DateTime day) {
     bool moves = false;
     eachMoneyMove(store, day, day.dayAfter(1), [&](const MoneyMove& move) { moves = moves || move.isCash; });
@@ -142,8 +147,7 @@ DayTakings AppStore::takingsToReport(DateTime day, std::optional<DateTime> close
     DayTakings result{.day = day.startOfDay(), .lateSince = lateSince(*this, day)};
     if (result.lateSince) addTakings(result, *this, *result.lateSince, result.lateSince->startOfDay().dayAfter(1));
     result.late = result.byMethod;
-    const CashUp* next = reportOfLate(*this, day);
-    result.until = next ? *next->lateSince : result.day.dayAfter(1);
+    result.until = reportedUntil(*this, day);
     if (closedAt) result.until = std::min(result.until, *closedAt + std::chrono::microseconds(1));
     addTakings(result, *this, result.day, result.until);
     return result;

@@ -48,3 +48,6 @@ struct DayTakings {
     double total() const;
     double expectedCash(double cashFloat) const { return cashFloat + cash - paidOut; }  ///< in the drawer
 };
+
+/// What moves on that day from then on counts in another day's report. It looks at no money: a job that is being edited may ask.
+DateTime reportedUntil(const AppStore& store, DateTime day);

@@ -216,8 +216,9 @@ TEST_F(StoreMoney, WhatAVoucherPaidNeverLeavesTheDrawer) {
 TEST_F(StoreMoney, TheCashOfAClosedDayNeverChanges) {
     const DateTime monday = DateTime::local(2026, 3, 2, 12);
     setNow(monday);
-    const QString job = jobFor(100);
+    const QString job = jobFor(100), firms = jobFor(30);
     store->addPayment(job, paying(50, "Cash"));
+    store->handOver(firms);
     store->closeDay(monday, {}, {});
     store->addPayment(job, paying(10, "Cash"));  // the evening is not over
     setNow(monday.dayAfter(1));
@@ -236,12 +237,14 @@ TEST_F(StoreMoney, TheCashOfAClosedDayNeverChanges) {
     late.method = "Bank transfer";  // the statement comes days later
     store->addPayment(job, late);
     EXPECT_DOUBLE_EQ(store->takings(monday).total(), 65);
-    EXPECT_EQ(store->takingsToReport(DateTime::now()).late, (OrderedMap<double>{{"Bank transfer", 5}}));
+    late.amount = 30;
+    store->addPayment(firms, late);
+    EXPECT_EQ(store->takingsToReport(DateTime::now()).late, (OrderedMap<double>{{"Bank transfer", 35}}));
     const CashUp tuesday = store->closeDay(DateTime::now(), {}, {});
     late.id = newId();
     store->addPayment(job, late);
     EXPECT_EQ(store->takingsToReport(tuesday.day).byMethod, tuesday.byMethod) << "that report is out";
-    EXPECT_DOUBLE_EQ(store->takingsToReport(monday).total(), 65);
+    EXPECT_DOUBLE_EQ(store->takingsToReport(monday).total(), 90);
 }
 
 /// A week with a pencil: what is in the drawer beyond the float, which is all that a closing leaves there.
