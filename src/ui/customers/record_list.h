@@ -26,10 +26,15 @@ protected:
             m_kind.reset();
             rebuild();
         };
-        Views chips{Chip{tr("All"), !m_kind, into(this, m_kind, {})}};
+        const auto choose = [this](std::optional<Kind> kind) {
+            m_kind = kind;
+            m_query.writeOn();
+            rebuild();
+        };
+        Views chips{Chip{tr("All"), !m_kind, std::bind_front(choose, std::nullopt)}};
         for (const Kind kind : valuesOf<Kind>()) {
             const QString icon = content.chipIcon ? content.chipIcon(kind) : QString();
-            chips.push_back(Chip{label(kind), m_kind == kind, into(this, m_kind, kind), icon});
+            chips.push_back(Chip{label(kind), m_kind == kind, std::bind_front(choose, kind), icon});
         }
         content.header.lead =
             Field{.value = &m_query, .label = {}, .hint = content.searchHint, .icon = "search", .input = Input::Code};

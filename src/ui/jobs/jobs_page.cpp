@@ -193,6 +193,7 @@ void JobsPage::takeRequest() {
 void JobsPage::choose(const QString& filter) {
     m_asked.clear();
     m_filter = filter;
+    m_query.writeOn();
     rebuild();
 }
 

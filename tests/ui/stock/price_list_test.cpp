@@ -51,6 +51,10 @@ TEST_F(PriceList, findsAndFilters) {
     drive::scan(shell, "4006381333931");
     EXPECT_EQ(rows(shell), "battery");
     drive::type(shell, "Search name, SKU, supplier…", "");
+    drive::point(shell, "Parts");
+    QTest::keyClicks(shell.focusWidget(), "cab"), drive::settle();
+    EXPECT_EQ(rows(shell), "cable") << "who narrows what they search for types on";
+    drive::type(shell, "Search name, SKU, supplier…", "");
     drive::click(shell, "Low stock (1)");
     EXPECT_EQ(rows(shell), "battery") << "a warning level of 0 is for what is not bought again";
 
