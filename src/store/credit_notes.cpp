@@ -292,12 +292,14 @@ CreditNote AppStore::creditSale(QString saleId, const CreditRequest& request) {
         back.soldTaxRate.reset();
         m_data.usedDevices.append(back);
 
-        // Nobody waits for its repair any more, whether it was sold with one or came back for it.
+        // Nobody waits for its repair any more, whether it was sold with one or came back for it. What costs something was asked
+        // for by somebody who may still have to pay, and stays theirs.
         QStringList repairs;
         const Device* device = this->device(back.deviceId);
         for (const Device* same : device ? sameDevices(*device) : QList<const Device*>())
             for (const Job* job : jobsOfDevice(same->id))
-                if (isOpen(job->status) && !job->keepForBooks() && job->createdAt > back.boughtAt) repairs << job->id;
+                if (isOpen(job->status) && !job->keepForBooks() && !isOwed(balance(*job)) && job->createdAt > back.boughtAt)
+                    repairs << job->id;
         for (const QString& id : std::as_const(repairs))
             changeRecord(m_data.jobs, id, [this](Job& job) {
                 job.customerId.clear();

@@ -146,11 +146,15 @@ TEST_F(UsedDevices, areSoldWithTheirRepairOrItGoesOnForTheBuyer) {
     store->upsertDevice({.id = "bos", .customerId = "bo", .model = "Pocket", .serial = "490154203237518"});
     const QString faulty = store->createJob("bo", "bos", "Doesn't charge").id;
     store->setStatus(faulty, JobStatus::ready);
+    const QString dropped = store->createJob("bo", "bos", "Dropped").id;
+    store->addLine(dropped, {.description = "Frame", .qty = 1, .unitPrice = 300});
+    store->setStatus(dropped, JobStatus::ready);
     store->creditSale(store->sales().last().id,
                       {.quantities = {{0, 1}}, .restock = {0}, .reason = "Too slow", .settlement = Settlement::refund});
     store->setStatus(open.id, JobStatus::ready);
     for (const QString& id : {open.id, faulty})
         EXPECT_EQ(job(id).status, JobStatus::collected) << "Bo, who gave it back, isn't told that it is ready";
+    EXPECT_EQ(job(dropped).customerId, "bo") << "who has yet to pay for it";
 }
 
 TEST_F(UsedDevices, areSoldWithTaxWhereNoSchemeSparesIt) {
