@@ -22,8 +22,8 @@ bool isPrice(const QString& cell) {
 /// Whether a repair may be called so, or an iPhone. What lists call their columns, such as "Brand" or "Weight", is neither, nor
 /// is a mere "-".
 bool mayBeRepair(const QString& text) {
-    static const QRegularExpression letter("\\p{L}");
-    if (!text.contains(letter)) return false;
+    static const QRegularExpression sign("[\\p{L}\\d]");  // iPhones may be called "7/8"
+    if (!text.contains(sign)) return false;
     const Heading heading = headingOf(text);
     return heading.unknown > 0 || heading.meanings.isEmpty() || heading.has(Meaning::item, Meaning::service, Meaning::phone);
 }
