@@ -41,21 +41,10 @@ bool hasPricedRepair(const Job& job) {
 /// As under warranty.
 bool isRepairedForNothing(const Job& job) { return job.hasQuote() && !hasPricedRepair(job); }
 
-bool hasAnyOf(const QStringList& stems, const QString& text) {
-    return std::ranges::any_of(stems, [&](const QString& stem) { return text.contains(stem, Qt::CaseInsensitive); });
-}
-
 /// Whatever the shop's price list calls it. "Diagnosis and repair" is one, too: so it only leaves open what was done.
 bool namesDiagnosis(const QString& text) {
     static const QStringList stems{"diagn", "fehlersuche", "fejlsøg", "fejlfind", "feilsøk", "felsök", "ekspertyz"};
-    return hasAnyOf(stems, text);
-}
-
-/// Who said no may pay for the quote. After a yes a "repair as quoted" is one.
-bool namesQuote(const QString& text) {
-    static const QStringList stems{"quot",         "estimate", "inspect", "voranschlag", "prüf",       "overslag", "undersøg",
-                                   "kostnadsförs", "offerte",  "devis",   "presupuesto", "preventivo", "wycen",    "deviz"};
-    return hasAnyOf(stems, text);
+    return std::ranges::any_of(stems, [&](const QString& stem) { return text.contains(stem, Qt::CaseInsensitive); });
 }
 
 /// Neither a fee nor what is taken off a price.
@@ -63,10 +52,8 @@ bool isWork(const LineItem& line) { return isQuoted(line) && line.unitPrice >= 0
 
 bool isRepair(const LineItem& line) { return isWork(line) && !namesDiagnosis(line.description); }
 
-/// After a no. Labour that somebody only typed may be any fee, as for the way to the customer.
-bool isSurelyRepair(const LineItem& line) {
-    return isRepair(line) && !namesQuote(line.description) && (line.isPart || !line.itemId.isEmpty());
-}
+/// After a no, labour may be any fee, as for the quote or the way to the customer.
+bool isSurelyRepair(const LineItem& line) { return isRepair(line) && line.isPart; }
 
 bool isSamePrice(const Job& a, const Job& b) {
     const auto isSame = [](const LineItem& x, const LineItem& y) {
