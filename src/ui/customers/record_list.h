@@ -26,15 +26,10 @@ protected:
             m_kind.reset();
             rebuild();
         };
-        const auto choose = [this](std::optional<Kind> kind) {
-            m_kind = kind;
-            m_query.writeOn();
-            rebuild();
-        };
-        Views chips{Chip{tr("All"), !m_kind, std::bind_front(choose, std::nullopt)}};
+        Views chips{Chip{tr("All"), !m_kind, into(this, m_kind, {}, m_query)}};
         for (const Kind kind : valuesOf<Kind>()) {
             const QString icon = content.chipIcon ? content.chipIcon(kind) : QString();
-            chips.push_back(Chip{label(kind), m_kind == kind, std::bind_front(choose, kind), icon});
+            chips.push_back(Chip{label(kind), m_kind == kind, into(this, m_kind, kind, m_query), icon});
         }
         content.header.lead =
             Field{.value = &m_query, .label = {}, .hint = content.searchHint, .icon = "search", .input = Input::Code};

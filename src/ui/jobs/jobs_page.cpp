@@ -127,7 +127,8 @@ View JobsPage::viewSwitch() {
         m_view,
         {{JobsView::list, tr("List")}, {JobsView::board, tr("Board")}, {JobsView::schedule, tr("Schedule")}},
         into(this, m_view),
-        {"view_list", "view_column", "event"}};
+        {"view_list", "view_column", "event"},
+        &m_query};
 }
 
 View JobsPage::filters() {

@@ -94,14 +94,9 @@ Views PriceListPage::chips() {
         {Filter::low, low == 0 ? tr("Low stock") : tr("Low stock ({count})", {{"count", low}})},
     };
     Views chips;
-    for (const auto& [filter, text] : filters) {
-        const auto choose = [this, filter] {
-            m_filter = filter;
-            m_query.writeOn();
-            rebuild();
-        };
-        chips.push_back(Chip{text, filter == m_filter, choose}.key(QString::number(int(filter))));
-    }
+    for (const auto& [filter, text] : filters)
+        chips.push_back(
+            Chip{text, filter == m_filter, into(this, m_filter, filter, m_query)}.key(QString::number(int(filter))));
     return chips;
 }
 

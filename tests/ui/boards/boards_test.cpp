@@ -330,7 +330,9 @@ TEST_F(BoardsTest, theLibraryFindsWhatWasKept) {
     drive::type(library, "Web address", "https://parts.example/pocket");
     drive::click(library, "Add");
     EXPECT_EQ(store->manuals().size(), 2);
-    drive::type(library, "Search by device or title", "pocket 5 schem");
+    drive::type(library, "Search by device or title", "pocket");
+    drive::point(library, "All");
+    QTest::keyClicks(library.focusWidget(), " 5 schem"), drive::settle();
     drive::grab(library, "library");
     EXPECT_FALSE(drive::shows(library, "parts.example"));
 

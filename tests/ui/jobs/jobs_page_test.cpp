@@ -148,6 +148,10 @@ TEST_F(Jobs, aSearchFindsJobsByAllThatPeopleKnowOfThem) {
     store->upsertCustomer({.id = "anna", .name = "Carla Berg"});
     drive::settle();
     EXPECT_EQ(shownOf(jobs), QList<int>{0});
+    drive::type(*page, search, "w");
+    drive::point(*page, "Board");
+    QTest::keyClicks(page->focusWidget(), "et");
+    EXPECT_EQ(drive::findField(*page, search)->property("text").toString(), "wet") << "who searches types on";
 }
 
 // ---- by keyboard -----------------------------------------------------------------------------------
