@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 #include <windows.h>
 
+#include <qtestsupport_core.h>
 #include <QDir>
 #include <QPainter>
 #include <QPainterPath>
@@ -13,6 +14,7 @@
 #include "ui/pages.h"
 #include "util/files.h"
 
+using namespace std::chrono_literals;
 using ui::Destination;
 
 namespace {
@@ -28,33 +30,41 @@ public:
         m_program.setProcessChannelMode(QProcess::ForwardedChannels);
         m_program.start(QCoreApplication::applicationDirPath() + "/../tinkerloft.exe");
     }
-    ~Running() { m_program.kill(), m_program.waitForFinished(); }
+    ~Running() { kill(); }
 
     /// Until it shows its window and answers; false when it has ended.
     bool isReady() {
         while (!m_window || !IsWindowVisible(m_window)) {
-            if (m_program.waitForFinished(100)) return false;
+            if (endsWithin(100ms)) return false;
             m_window = FindWindowW(nullptr, L"Tinkerloft");
         }
         return goesOn(1);
     }
     /// Whether it does so after these seconds, and still answers.
     bool goesOn(int seconds) {
-        return !m_program.waitForFinished(1000 * seconds) && SendMessageTimeoutW(m_window, WM_NULL, 0, 0, 0, 20000, nullptr);
+        return !endsWithin(std::chrono::seconds(seconds)) && SendMessageTimeoutW(m_window, WM_NULL, 0, 0, 0, 20000, nullptr);
     }
     /// As a click on the cross does. It lets go of its data.
     bool closes() {
         PostMessageW(m_window, WM_CLOSE, 0, 0);
-        return m_program.waitForFinished() && m_program.exitStatus() == QProcess::NormalExit && m_program.exitCode() == 0 &&
+        return endsWithin(30s) && m_program.exitStatus() == QProcess::NormalExit && m_program.exitCode() == 0 &&
                !QFile::exists(shop + "/tinkerloft.lock");
     }
     /// When the session ends the system asks, and ends the program without another word.
     void endsWithSession() {
         SendMessageTimeoutW(m_window, WM_QUERYENDSESSION, 0, ENDSESSION_LOGOFF, 0, 20000, nullptr);
-        m_program.kill(), m_program.waitForFinished();
+        kill();
     }
 
 private:
+    /// By Qt's events: after a waitForFinished() Wine now and then still calls what is gone by then, and ends the tests.
+    bool endsWithin(std::chrono::milliseconds time) {
+        return QTest::qWaitFor([this] { return m_program.state() == QProcess::NotRunning; }, int(time.count()));
+    }
+    void kill() {
+        m_program.kill();
+        endsWithin(30s);
+    }
     QProcess m_program;
     HWND m_window = nullptr;
 };
