@@ -232,7 +232,7 @@ protected:
         const std::pair<Shown, QString> kinds[] = {
             {Shown::all, tr("All")}, {Shown::boards, tr("Boards")}, {Shown::papers, tr("PDF")}, {Shown::links, tr("Links")}};
         const auto chip = [this](const std::pair<Shown, QString>& kind) {
-            return Chip{kind.second, kind.first == m_shown, into(this, m_shown, kind.first, m_search)};
+            return Chip{kind.second, kind.first == m_shown, into(this, m_shown, kind.first)};
         };
         const auto none = [&]() -> View {
             if (!store().manuals().isEmpty())

@@ -56,7 +56,7 @@ View newCustomer(CheckInForm& form) {
     };
     return Column{
         {
-            kindChoice(form.custName, form.kind, [&form](CustomerKind kind) { form.change([&] { form.kind = kind; }); }),
+            kindChoice(form.kind, [&form](CustomerKind kind) { form.change([&] { form.kind = kind; }); }),
             Field{.value = &form.custName,
                   .label = isBusiness ? tr("Company name") : tr("Full name"),
                   .onSubmit = [&form] { form.custPhone.focus(); },

@@ -24,7 +24,7 @@ View knownDevices(CheckInForm& form, const QList<const Device*>& devices) {
         const bool chosen = form.device() && form.deviceId == id;
         const auto choose = [&form, id] {
             form.pickDevice(id);
-            form.saidProblem().isEmpty() ? form.goOn() : form.problem.writeOn();
+            if (form.saidProblem().isEmpty()) form.goOn();
         };
         return device ? View(Chip{names[id], chosen, choose, iconOf(device->type)}.key(id)) : View();
     };
@@ -107,10 +107,7 @@ int tilesInRow(int width, int spacing) {
 
 View typeTiles(CheckInForm& form) {
     const auto tile = [&](DeviceType type) {
-        const auto choose = [&form, type] {
-            form.deviceKind.choose(type);
-            form.problem.writeOn();
-        };
+        const auto choose = [&form, type] { form.deviceKind.choose(type); };
         const bool isChosen = type == form.deviceKind.type();
         const View face = Column{{Icon{iconOf(type), 24, isChosen ? color::text : color::dim}.align(Qt::AlignHCenter),
                                   Text{label(type), tileType, color::text, 3, Qt::AlignHCenter}},

@@ -78,7 +78,7 @@ View CustomerDialog::build() {
     return DialogFrame{
         m_isNew ? tr("New customer") : tr("Edit customer"),
         Column{{
-                   kindChoice(m_texts[&Customer::name], m_kind, into(this, m_kind)),
+                   kindChoice(m_kind, into(this, m_kind)),
                    Field{.value = &m_texts[&Customer::name],
                          .label = business ? tr("Company name") : tr("Full name"),
                          .autofocus = m_isNew},

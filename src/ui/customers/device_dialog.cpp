@@ -91,11 +91,7 @@ View DeviceDialog::customerField() {
 
 View DeviceDialog::typeChips() {
     const auto chip = [this](DeviceType type) {
-        const auto choose = [this, type] {
-            m_kind.choose(type);
-            for (QString Device::*name : {&Device::brand, &Device::model}) m_texts[name].writeOn();
-        };
-        return Chip{label(type), type == m_kind.type(), choose, iconOf(type)};
+        return Chip{label(type), type == m_kind.type(), [this, type] { m_kind.choose(type); }, iconOf(type)};
     };
     return Wrap{each(valuesOf<DeviceType>(), chip)};
 }

@@ -26,10 +26,10 @@ protected:
             m_kind.reset();
             rebuild();
         };
-        Views chips{Chip{tr("All"), !m_kind, into(this, m_kind, {}, m_query)}};
+        Views chips{Chip{tr("All"), !m_kind, into(this, m_kind, {})}};
         for (const Kind kind : valuesOf<Kind>()) {
             const QString icon = content.chipIcon ? content.chipIcon(kind) : QString();
-            chips.push_back(Chip{label(kind), m_kind == kind, into(this, m_kind, kind, m_query), icon});
+            chips.push_back(Chip{label(kind), m_kind == kind, into(this, m_kind, kind), icon});
         }
         content.header.lead =
             Field{.value = &m_query, .label = {}, .hint = content.searchHint, .icon = "search", .input = Input::Code};

@@ -44,23 +44,22 @@ private:
 View LineItemDialog::build() {
     const AppSettings& settings = store().settings();
     const TextValues priced{{"tax", settings.taxLabel()}, {"currency", settings.currency}};
-    TextValue& description = m_texts[&LineItem::description];
-    const Options<bool> kinds{{true, tr("Part")}, {false, tr("Labour")}};
     return DialogFrame{
         m_title,
-        Column{{
-                   Segmented<bool>{m_isPart, kinds, into(this, m_isPart), {"memory", "build"}, &description},
-                   Field{.value = &description, .label = tr("Description"), .autofocus = true},
-                   Row{{Field{.value = &m_qty, .label = m_isPart ? tr("Quantity") : tr("Hours"), .input = Input::Number}.expand(),
-                        Field{.value = &m_price,
-                              .label = m_pricesIncludeTax ? tr("Unit price incl. {tax} ({currency})", priced)
-                                                          : tr("Unit price excl. {tax} ({currency})", priced),
-                              .input = Input::Number}
-                            .expand(2)},
-                       12},
-                   when(m_isPart, [this] { return partFields(); }),
-               },
-               12},
+        Column{
+            {
+                Segmented<bool>{m_isPart, {{true, tr("Part")}, {false, tr("Labour")}}, into(this, m_isPart), {"memory", "build"}},
+                Field{.value = &m_texts[&LineItem::description], .label = tr("Description"), .autofocus = true},
+                Row{{Field{.value = &m_qty, .label = m_isPart ? tr("Quantity") : tr("Hours"), .input = Input::Number}.expand(),
+                     Field{.value = &m_price,
+                           .label = m_pricesIncludeTax ? tr("Unit price incl. {tax} ({currency})", priced)
+                                                       : tr("Unit price excl. {tax} ({currency})", priced),
+                           .input = Input::Number}
+                         .expand(2)},
+                    12},
+                when(m_isPart, [this] { return partFields(); }),
+            },
+            12},
         {TextButton{tr("Cancel"), [this] { close(); }},
          // An Enter behind the description leads on to the price. What costs nothing is saved by the button.
          Button{.label = tr("Save"), .onClick = [this] { save(); }, .onlyItself = m_isNew && m_price.isBlank()}}};

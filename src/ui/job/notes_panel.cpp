@@ -64,7 +64,6 @@ View NotesPanel::build() {
     if (!job) return {};
     const auto turn = [this] {
         m_internal = !m_internal;
-        m_draft->writeOn();
         rebuild();
     };
     const auto showAll = into(this, m_showsAll, true);

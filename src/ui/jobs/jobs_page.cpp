@@ -127,8 +127,7 @@ View JobsPage::viewSwitch() {
         m_view,
         {{JobsView::list, tr("List")}, {JobsView::board, tr("Board")}, {JobsView::schedule, tr("Schedule")}},
         into(this, m_view),
-        {"view_list", "view_column", "event"},
-        &m_query};
+        {"view_list", "view_column", "event"}};
 }
 
 View JobsPage::filters() {
@@ -194,7 +193,6 @@ void JobsPage::takeRequest() {
 void JobsPage::choose(const QString& filter) {
     m_asked.clear();
     m_filter = filter;
-    m_query.writeOn();
     rebuild();
 }
 

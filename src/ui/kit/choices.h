@@ -9,6 +9,7 @@ enum class Mark { Switch, Check };
 
 class MarkWidget : public Control {
 public:
+    MarkWidget() { isAside = true; }
     void show(Mark mark, const QString& label, const QString& subtitle, bool on);
 
 protected:
@@ -43,7 +44,7 @@ using CheckBox = MarkOf<Mark::Check>;
 
 class ChipWidget : public Control {
 public:
-    ChipWidget() { inGroup = true; }
+    ChipWidget() { inGroup = isAside = true; }
     void show(const QString& label, const QString& icon, bool selected);
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override;
@@ -67,7 +68,7 @@ struct Chip {
 
 class ChoiceWidget : public Control {
 public:
-    ChoiceWidget() { inGroup = true; }
+    ChoiceWidget() { inGroup = isAside = true; }
     StackLayout box{this};
     QColor surface, border;
     int radius = 0;
@@ -132,14 +133,12 @@ class SegmentsWidget : public QWidget {
 public:
     void show(Strip look, const QStringList& texts, int current, Handler<int> onPicked, const QStringList& icons = {});
     BoxLayout box{this, Qt::Horizontal};
-    QPointer<TextValue> text;
 
 protected:
     void paintEvent(QPaintEvent*) override;
     void keyPressEvent(QKeyEvent* event) override;
 
 private:
-    void pick(int index);
     Strip m_look = Strip::Segments;
     int m_current = -1;
     Handler<int> m_onPicked;
@@ -186,11 +185,9 @@ struct Segmented {
     T value;
     Options<T> options;
     Handler<T> onChanged;
-    QStringList icons = {};     // one for each option, or none
-    TextValue* text = nullptr;  // of which it tells: whoever clicks it while they write there writes on
+    QStringList icons = {};  // one for each option, or none
     using Widget = SegmentsWidget;
     void update(SegmentsWidget& w) const {
-        w.text = text;
         w.show(Strip::Segments, detail::textsOf(options), detail::indexOf(options, value), detail::byIndex(options, onChanged, w),
                icons);
     }

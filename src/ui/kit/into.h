@@ -1,5 +1,4 @@
 #pragma once
-#include "ui/kit/fields.h"
 #include "ui/kit/screen.h"
 
 namespace ui {
@@ -17,15 +16,6 @@ auto into(Screen* screen, T& member) {
 template <class T>
 Action into(Screen* screen, T& member, std::type_identity_t<T> value) {
     return [=, keep = into(screen, member)] { keep(value); };
-}
-
-/// The same for a filter beside a search: who clicks it while they search types on there.
-template <class T>
-Action into(Screen* screen, T& member, std::type_identity_t<T> value, TextValue& search) {
-    return [=, &search, keep = into(screen, member)] {
-        keep(value);
-        search.writeOn();
-    };
 }
 
 }  // namespace ui

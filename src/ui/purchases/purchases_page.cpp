@@ -107,7 +107,7 @@ View PurchasesPage::segments() {
 
 View PurchasesPage::periods() {
     const auto chip = [this](std::optional<ReportPeriod> period) {
-        return Chip{period ? label(*period) : tr("All"), m_period == period, into(this, m_period, period, m_query)};
+        return Chip{period ? label(*period) : tr("All"), m_period == period, into(this, m_period, period)};
     };
     return Wrap{{chip(ReportPeriod::thisMonth), chip(ReportPeriod::lastMonth), chip(ReportPeriod::thisYear), chip({})}};
 }

@@ -26,14 +26,14 @@ QString iconOf(DeviceType type) {
     return icons.value(type);
 }
 
-View kindChoice(TextValue& name, CustomerKind kind, Handler<CustomerKind> onChanged) {
+View kindChoice(CustomerKind kind, Handler<CustomerKind> onChanged) {
     Options<CustomerKind> kinds;
     QStringList icons;
     for (const CustomerKind each : {CustomerKind::private_, CustomerKind::business}) {
         kinds.emplace_back(each, label(each));
         icons << iconOf(each);
     }
-    return Segmented<CustomerKind>{kind, kinds, std::move(onChanged), icons, &name};
+    return Segmented<CustomerKind>{kind, kinds, std::move(onChanged), icons};
 }
 
 QString contactLine(const Customer& customer) { return joined({customer.phone, customer.email}); }

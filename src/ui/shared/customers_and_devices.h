@@ -11,8 +11,8 @@ namespace ui {
 QString iconOf(CustomerKind kind);
 QString iconOf(DeviceType type);
 
-/// Private or business, beside the name.
-View kindChoice(TextValue& name, CustomerKind kind, Handler<CustomerKind> onChanged);
+/// Private or business.
+View kindChoice(CustomerKind kind, Handler<CustomerKind> onChanged);
 
 /// What stands in place of a customer where a job has none.
 QString nobodyOf(const Job& job);

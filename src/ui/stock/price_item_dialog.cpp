@@ -84,8 +84,8 @@ View PriceItemDialog::build() {
 }
 
 View PriceItemDialog::kindChoice() {
-    const Options<ItemKind> kinds{{ItemKind::service, tr("Service")}, {ItemKind::part, tr("Part")}};
-    return Segmented<ItemKind>{m_kind, kinds, into(this, m_kind), {"handyman", "memory"}, &m_texts[&PriceItem::name]};
+    return Segmented<ItemKind>{
+        m_kind, {{ItemKind::service, tr("Service")}, {ItemKind::part, tr("Part")}}, into(this, m_kind), {"handyman", "memory"}};
 }
 
 View PriceItemDialog::devicePicker() {

@@ -95,8 +95,7 @@ Views PriceListPage::chips() {
     };
     Views chips;
     for (const auto& [filter, text] : filters)
-        chips.push_back(
-            Chip{text, filter == m_filter, into(this, m_filter, filter, m_query)}.key(QString::number(int(filter))));
+        chips.push_back(Chip{text, filter == m_filter, into(this, m_filter, filter)}.key(QString::number(int(filter))));
     return chips;
 }
 

@@ -150,7 +150,7 @@ TEST_F(Jobs, aSearchFindsJobsByAllThatPeopleKnowOfThem) {
     EXPECT_EQ(shownOf(jobs), QList<int>{0});
     drive::type(*page, search, "w");
     drive::point(*page, "Board");
-    QTest::keyClicks(page->focusWidget(), "et");
+    drive::write(*page, "et");
     EXPECT_EQ(drive::findField(*page, search)->property("text").toString(), "wet") << "who searches types on";
 }
 

@@ -52,7 +52,7 @@ TEST_F(PriceList, findsAndFilters) {
     EXPECT_EQ(rows(shell), "battery");
     drive::type(shell, "Search name, SKU, supplier…", "");
     drive::point(shell, "Parts");
-    QTest::keyClicks(shell.focusWidget(), "cab"), drive::settle();
+    drive::write(shell, "cab");
     EXPECT_EQ(rows(shell), "cable") << "who narrows what they search for types on";
     drive::type(shell, "Search name, SKU, supplier…", "");
     drive::click(shell, "Low stock (1)");
