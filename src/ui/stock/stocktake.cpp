@@ -10,6 +10,8 @@
 namespace ui {
 namespace {
 
+constexpr int manyCounted = 999;  // more may be an article's code
+
 class CountValue : public TextValue {
 public:
     CountValue() { takesScans = false; }  // a barcode of digits alone would be a count of millions
@@ -185,19 +187,23 @@ QString Stocktake::untracked() {
     return names.isEmpty() ? QString() : tr("The stock of these isn't tracked: {names}", {{"names", names.join(", ")}});
 }
 
-/// A code may be typed, too; a word leads to the first line that it finds.
+/// A code may be typed, too; a word leads to the first line that it finds. A number may be the next count of somebody who goes
+/// down the list by Enter: it isn't meant for what has it in its name, nor a small one for what has it as its code.
 void Stocktake::submitSearch() {
     if (m_query.isBlank()) return;
+    bool isNumber = false;
+    const int number = m_query.trimmed().toInt(&isNumber);
+    const bool isCode = isItemCode(m_query.text()) && !(isNumber && number <= manyCounted);
     const QStringList ids = found();
-    if (isItemCode(m_query.text()) || ids.isEmpty())
+    if (isCode || ids.isEmpty())
         scan(m_query.text());
     else
-        countOf(ids.first()).focusAll();
+        (isNumber ? m_query : countOf(ids.first())).focusAll();
 }
 
 /// After a scan the cursor stands in a count, where one also types the code of the next article, whose label is torn.
 void Stocktake::takeTypedCode(const QString& itemId) {
-    constexpr int mostCounted = 99'999, manyCounted = 999;
+    constexpr int mostCounted = 99'999;
     CountValue& count = countOf(itemId);
     const QString typed = count.trimmed();
     bool isNumber = false;
