@@ -261,6 +261,7 @@ struct ToldCustomer {
         if (!home.isEmpty()) home += ',';  // number 1 doesn't begin number 12
         if (const QString mail = lettersOf(customer.email); !mail.isEmpty()) codes << mail;
         for (const QString& typed : customer.phone.split(',', Qt::SkipEmptyParts)) {
+            if (digitsIn(typed) == 0) continue;  // "none"
             const QStringList numbers = phoneKeys(typed, Fmt::settings().countryCode);
             phones += numbers.isEmpty() ? QStringList(lettersOf(typed)) : numbers;
         }

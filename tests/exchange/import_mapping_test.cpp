@@ -123,6 +123,17 @@ TEST(ImportMapping, MakesCustomersThatTheShopLacks) {
     EXPECT_EQ(result.nameless, 1);
 }
 
+TEST(ImportMapping, TakesNobodyForAnotherWhoHasNoNumberEither) {
+    Records<Customer> existing;
+    existing.append({.name = "Eva Fink", .phone = "none", .address = "Ring 1"});
+    const Table table = parseCsv(
+        "Name;Phone;Mail;Address\nEva Fink;none;eva@example.com;\nEva Fink;none;;Lake 2\n"
+        "Eva Fink;none;;Ring 1\nBo;n/a;bo@example.com;\nBo;n/a;;Lake 2");
+    const auto result = CustomerImport::build(table, true, CustomerImport::guess(table, true), existing);
+    EXPECT_EQ(result.records.size(), 4);
+    EXPECT_EQ(result.known, 1);
+}
+
 TEST(ImportMapping, PutsNamesAndAddressesTogether) {
     const struct {
         const char* list;
