@@ -191,7 +191,7 @@ void PickerWidget::keyPressEvent(QKeyEvent* event) {
 
 namespace {
 
-struct SegmentWidget : Control {
+struct SegmentWidget : Aside {
     Strip look = Strip::Segments;
     QString icon;
     bool chosen = false;
@@ -243,7 +243,6 @@ struct Segment {
         w.icon = icon;
         w.setSizePolicy(w.isTall() ? QSizePolicy::Preferred : QSizePolicy::Maximum, QSizePolicy::Fixed);
         w.chosen = chosen;
-        w.isAside = look == Strip::Segments;
         w.setText(label);
         w.setAccessibleName(label);
         w.setProperty("on", chosen);

@@ -1,15 +1,14 @@
 #pragma once
+#include "ui/kit/aside.h"
 #include "ui/kit/dialogs.h"
-#include "ui/kit/fields.h"
 
 /// Controls by which the user chooses.
 namespace ui {
 
 enum class Mark { Switch, Check };
 
-class MarkWidget : public Control {
+class MarkWidget : public Aside {
 public:
-    MarkWidget() { isAside = true; }
     void show(Mark mark, const QString& label, const QString& subtitle, bool on);
 
 protected:
@@ -42,9 +41,9 @@ struct MarkOf {
 using Switch = MarkOf<Mark::Switch>;
 using CheckBox = MarkOf<Mark::Check>;
 
-class ChipWidget : public Control {
+class ChipWidget : public Aside {
 public:
-    ChipWidget() { inGroup = isAside = true; }
+    ChipWidget() { inGroup = true; }
     void show(const QString& label, const QString& icon, bool selected);
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override;
@@ -66,9 +65,9 @@ struct Chip {
     UI_ELEMENT(ChipWidget)
 };
 
-class ChoiceWidget : public Control {
+class ChoiceWidget : public Aside {
 public:
-    ChoiceWidget() { inGroup = isAside = true; }
+    ChoiceWidget() { inGroup = true; }
     StackLayout box{this};
     QColor surface, border;
     int radius = 0;

@@ -69,6 +69,7 @@ private:
     QString untracked();
     void submitSearch();
     void takeTypedCode(const QString& itemId);
+    void sayUnknown(const QString& code);
     Flow scan(QString code);
     void save();
 
@@ -191,12 +192,14 @@ QString Stocktake::untracked() {
 /// down the list by Enter: it isn't meant for what has it in its name, nor a small one for what has it as its code.
 void Stocktake::submitSearch() {
     if (m_query.isBlank()) return;
-    bool isNumber = false;
-    const int number = m_query.trimmed().toInt(&isNumber);
-    const bool isCode = isItemCode(m_query.text()) && !(isNumber && number <= manyCounted);
+    const QString typed = m_query.trimmed();
+    const int number = typed.toInt();
+    const bool isNumber = typed == QString::number(number);  // not 0057
     const QStringList ids = found();
-    if (isCode || ids.isEmpty())
-        scan(m_query.text());
+    if (isItemCode(typed) && !(isNumber && number <= manyCounted))
+        scan(typed);
+    else if (ids.isEmpty())
+        sayUnknown(typed);
     else
         (isNumber ? m_query : countOf(ids.first())).focusAll();
 }
@@ -218,15 +221,18 @@ void Stocktake::takeTypedCode(const QString& itemId) {
     scan(typed);
 }
 
+void Stocktake::sayUnknown(const QString& code) {
+    m_scanned.clear();
+    m_query.setText(code);  // stays to be seen, and gives way to the next scan
+    m_query.setError(untracked().isEmpty() ? tr("No matches.") : QString());
+    m_query.focusAll();
+    rebuild();
+}
+
 Flow Stocktake::scan(QString code) {
     const auto isHere = [this](const PriceItem& item) { return m_items.contains(item.id); };
-    if (std::ranges::none_of(store().itemsByCode(code), [&](const PriceItem* item) { return isHere(*item); })) {
-        m_scanned.clear();
-        m_query.setText(code);  // stays to be seen, and gives way to the next scan
-        m_query.setError(untracked().isEmpty() ? tr("No matches.") : QString());
-        m_query.focusAll();
-        co_return rebuild();
-    }
+    if (std::ranges::none_of(store().itemsByCode(code), [&](const PriceItem* item) { return isHere(*item); }))
+        co_return sayUnknown(code);
     const PriceItem* item = co_await itemOfCode(this, code, isHere);
     if (!item) co_return;
     CountValue& count = countOf(item->id);
