@@ -95,8 +95,10 @@ double CreditSheet::qtyOf(const Creditable& document, int line) const {
 }
 
 CreditRequest CreditSheet::requestFor(const Creditable& document) const {
+    const QString& reason = m_reason.text();
+    const bool isReason = std::ranges::any_of(reason, [](QChar sign) { return sign.isLetter(); });  // not the amount
     CreditRequest request{.id = m_noteId,
-                          .reason = m_reason.text(),
+                          .reason = isReason ? reason : QString(),
                           .settlement = canRefund(document) ? m_settlement : Settlement::credit,
                           .refundMethod = m_method};
     if (m_mode == Mode::amount) {

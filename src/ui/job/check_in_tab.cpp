@@ -197,7 +197,10 @@ View CheckInTab::unlocking(const Job& job) {
         {UnlockKind::code, tr("Passcode")}, {UnlockKind::pattern, tr("Pattern")}, {UnlockKind::none, tr("None / not given")}};
     const auto chip = [&](const std::pair<UnlockKind, QString>& choice) {
         const auto change = [this, kind = choice.first] { changeUnlockKind(kind); };
-        return Chip{choice.second, shownKind(job) == choice.first, ::isOpen(job.status) ? Action(change) : Action()};
+        return Chip{.label = choice.second,
+                    .selected = shownKind(job) == choice.first,
+                    .onClick = ::isOpen(job.status) ? Action(change) : Action(),
+                    .isAside = false};
     };
     return Panel{Column{{SectionTitle{tr("Unlocking")}.pad(0, 0, 0, -8), Wrap{each(kinds, chip), 6, 6},
                          View(unlockSecret(job)).pad(0, 2, 0, 0), terms(job)},

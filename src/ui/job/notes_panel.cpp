@@ -64,6 +64,7 @@ View NotesPanel::build() {
     if (!job) return {};
     const auto turn = [this] {
         m_internal = !m_internal;
+        m_draft->focus();  // what is internal must not go on in a text that the customer gets
         rebuild();
     };
     const auto showAll = into(this, m_showsAll, true);

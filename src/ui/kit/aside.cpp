@@ -21,7 +21,7 @@ bool isMeantFor(const FieldWidget& text, const FieldWidget::Content& at, const Q
     switch (key.key()) {
         case Qt::Key_Return:
         case Qt::Key_Enter:
-            return onlyLeadsOn(text.editor());
+            return onlyLeadsOn(text.editor()) && !text.takesLines();
         case Qt::Key_Space:
             return !text.takesAmount() && at.cursor > 0 && at.anchor == at.cursor;
         case Qt::Key_Down:
@@ -30,7 +30,8 @@ bool isMeantFor(const FieldWidget& text, const FieldWidget::Content& at, const Q
         case Qt::Key_Delete:
             return true;
         default:
-            return key.matches(QKeySequence::Paste) || (!isCommand && !key.text().isEmpty() && key.text()[0].isPrint());
+            return key.matches(QKeySequence::Paste) || key.matches(QKeySequence::SelectAll) ||
+                   (!isCommand && !key.text().isEmpty() && key.text()[0].isPrint());
     }
 }
 
@@ -40,25 +41,33 @@ Writing Writing::at(const QWidget* focus) {
     if (const auto* choice = dynamic_cast<const Aside*>(focus)) return choice->m_writing;
     const FieldWidget* const field = fieldOf(focus);
     if (!field) return {};
-    // In a dialog that just opened the cursor stands in a name that nobody means to change.
-    const FieldWidget::Content content = field->content();
-    const bool isWritten = field->isChosen() || field->takesAmount() || content.text.isEmpty();
-    return isWritten ? Writing{field->value(), content} : Writing();
+    Writing here{field->value(), field->content(), true};
+    FieldWidget::Content& content = here.content;
+    const bool waits = content.text.isEmpty() || content.text.endsWith(u' ');  // for words behind those that a choice wrote
+    here.isBegun = field->isChosen() || field->takesAmount() || waits;
+    if (!here.isBegun) content.anchor = content.cursor = int(content.text.size());
+    return here;
 }
 
 Aside::Aside() {
     // Once the finger is up: a keyboard on the screen would go with the cursor.
     connect(this, &QAbstractButton::clicked, this, [this] {
-        FieldWidget* const text = hasFocus() && InputHabit::get().finger ? writtenText() : nullptr;
+        FieldWidget* const text = hasFocus() && InputHabit::get().finger ? textToWrite() : nullptr;
         if (text && !text->visibleRegion().isEmpty()) writeOn(*text);
     });
 }
 
 /// Null once the choice itself wrote there: nobody adds to that unseen. An amount is typed anew.
-FieldWidget* Aside::writtenText() const {
+FieldWidget* Aside::leftText() const {
     FieldWidget* const field = m_writing.text ? m_writing.text->field() : nullptr;
     if (!field || !field->isVisible() || !field->isEnabled() || field->window() != window()) return nullptr;
     return field->takesAmount() || field->content().text == m_writing.content.text ? field : nullptr;
+}
+
+/// Where nobody wrote yet, only a choice that tells of the text leads there, as "Business" above a name does.
+FieldWidget* Aside::textToWrite() {
+    FieldWidget* const text = isAside ? leftText() : nullptr;
+    return text && (m_writing.isBegun || textsBelow().value(0) == text->editor()) ? text : nullptr;
 }
 
 void Aside::writeOn(FieldWidget& text) {
@@ -67,33 +76,37 @@ void Aside::writeOn(FieldWidget& text) {
 }
 
 void Aside::keyPressEvent(QKeyEvent* event) {
-    FieldWidget* const text = writtenText();
+    FieldWidget* const text = textToWrite();
     if (!text || !isMeantFor(*text, m_writing.content, *event)) return Control::keyPressEvent(event);
     writeOn(*text);
     QCoreApplication::sendEvent(text->editor(), event);
 }
 
 void Aside::focusInEvent(QFocusEvent* event) {
-    if (event->reason() == Qt::MouseFocusReason) m_writing = InputHabit::get().writing();
+    const Qt::FocusReason reason = event->reason();
+    const bool isBack = reason == Qt::PopupFocusReason || reason == Qt::ActiveWindowFocusReason;  // after a question
+    if (!isBack) m_writing = reason == Qt::MouseFocusReason ? InputHabit::get().writing() : Writing();
     Control::focusInEvent(event);
 }
 
-void Aside::focusOutEvent(QFocusEvent* event) {
-    if (event->reason() <= Qt::BacktabFocusReason) m_writing = {};
-    Control::focusOutEvent(event);
+/// Up to the next control.
+QList<QWidget*> Aside::textsBelow() {
+    auto* const layer = around<Layer>(this);
+    QWidget* const root = layer ? layer : window();
+    QList<QWidget*> texts;
+    for (QWidget* stop = nextTabStop(root, this, true); fieldOf(stop); stop = nextTabStop(root, stop, true)) texts << stop;
+    return texts;
 }
 
-/// Who filled in the texts right below the choice goes on behind them: the next letter would replace what stands there.
+/// Who wrote in a text right below the choice goes on behind it, unless one above it is still empty: the next letter would
+/// replace what stands there.
 QWidget* Aside::textForTab() {
-    const FieldWidget* const text = writtenText();
-    auto* const layer = around<Layer>(this);
-    const auto textBelow = [root = layer ? layer : window()](QWidget* stop) {
-        QWidget* const next = nextTabStop(root, stop, true);
-        return fieldOf(next) ? next : nullptr;
-    };
-    QWidget* below = text ? textBelow(this) : nullptr;
-    while (below && below != text->editor()) below = textBelow(below);
-    return below && !text->content().text.isEmpty() ? textBelow(below) : below;
+    const FieldWidget* const text = leftText();
+    const QList<QWidget*> texts = text ? textsBelow() : QList<QWidget*>();
+    const qsizetype written = text ? texts.indexOf(text->editor()) : -1;
+    for (qsizetype i = 0; i <= written; ++i)
+        if (fieldOf(texts[i])->content().text.isEmpty()) return texts[i];
+    return written < 0 ? nullptr : texts.value(written + 1);
 }
 
 bool Aside::focusNextPrevChild(bool next) {

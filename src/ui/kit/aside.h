@@ -8,6 +8,7 @@ namespace ui {
 struct Writing {
     QPointer<TextValue> text;
     FieldWidget::Content content;
+    bool isBegun = false;  // else the cursor just stands there, as in a dialog that opened
     /// With the cursor there: in a text, or at a choice that was clicked meanwhile.
     static Writing at(const QWidget* focus);
 };
@@ -16,19 +17,22 @@ struct Writing {
 class Aside : public Control {
 public:
     Aside();
+    bool isAside = true;
+    /// Where what is typed next goes on.
+    FieldWidget* textToWrite();
 
 protected:
     void keyPressEvent(QKeyEvent* event) override;
     void focusInEvent(QFocusEvent* event) override;
-    void focusOutEvent(QFocusEvent* event) override;
     bool focusNextPrevChild(bool next) override;
 
 private:
     friend struct Writing;
-    FieldWidget* writtenText() const;
+    FieldWidget* leftText() const;
     QWidget* textForTab();
+    QList<QWidget*> textsBelow();
     void writeOn(FieldWidget& text);
-    Writing m_writing;  // until the focus leaves the choice for more than a question
+    Writing m_writing;
 };
 
 }  // namespace ui
