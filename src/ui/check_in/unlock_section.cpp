@@ -30,7 +30,7 @@ View unlockSection(CheckInForm& form, QWidget* page) {
             form.change([&] { form.unlockKind = kind; });
             if (kind == UnlockKind::code) form.unlockCode.focus();
         };
-        return Chip{.label = choice.second, .selected = form.unlockKind == choice.first, .onClick = choose, .isAside = false};
+        return Chip{.label = choice.second, .selected = form.unlockKind == choice.first, .onClick = choose, .writesOn = false};
     };
     const auto code = [&] {
         return Field{.value = &form.unlockCode, .label = tr("Passcode, PIN or password"), .input = Input::Password};

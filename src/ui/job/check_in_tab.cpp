@@ -200,7 +200,7 @@ View CheckInTab::unlocking(const Job& job) {
         return Chip{.label = choice.second,
                     .selected = shownKind(job) == choice.first,
                     .onClick = ::isOpen(job.status) ? Action(change) : Action(),
-                    .isAside = false};
+                    .writesOn = false};
     };
     return Panel{Column{{SectionTitle{tr("Unlocking")}.pad(0, 0, 0, -8), Wrap{each(kinds, chip), 6, 6},
                          View(unlockSecret(job)).pad(0, 2, 0, 0), terms(job)},

@@ -66,7 +66,7 @@ FieldWidget* Aside::leftText() const {
 
 /// Where nobody wrote yet, only a choice that tells of the text leads there, as "Business" above a name does.
 FieldWidget* Aside::textToWrite() {
-    FieldWidget* const text = isAside ? leftText() : nullptr;
+    FieldWidget* const text = writesOn ? leftText() : nullptr;
     return text && (m_writing.isBegun || textsBelow().value(0) == text->editor()) ? text : nullptr;
 }
 

@@ -17,7 +17,7 @@ struct Writing {
 class Aside : public Control {
 public:
     Aside();
-    bool isAside = true;
+    bool writesOn = true;
     /// Where what is typed next goes on.
     FieldWidget* textToWrite();
 

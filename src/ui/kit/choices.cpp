@@ -71,7 +71,7 @@ void MarkWidget::paintMark(QPainter& painter) const {
 
 void Chip::update(ChipWidget& w) const {
     w.show(label, icon, selected);
-    w.isAside = isAside;
+    w.writesOn = writesOn;
     w.setAction(onClick);
 }
 void ChipWidget::show(const QString& label, const QString& icon, bool selected) {

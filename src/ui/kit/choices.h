@@ -62,7 +62,7 @@ struct Chip {
     bool selected = false;
     Action onClick;
     QString icon = {};
-    bool isAside = true;  // false: what is typed after a click on it may be a secret, and goes to no other text
+    bool writesOn = true;  // false: what is typed after a click on it may be a secret, and goes to no other text
     UI_ELEMENT(ChipWidget)
 };
 

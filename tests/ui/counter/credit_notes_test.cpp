@@ -21,6 +21,7 @@ TEST_F(CreditNotes, aReturnAtTheCounter) {
     EXPECT_EQ(stock("cable"), 7);
     credit({.saleId = sold.id});
     EXPECT_TRUE(shows("Corrects " + sold.number + ". The original stays as it is."));
+    type("Or write the reason", "50");  // meant as the amount
     EXPECT_TRUE(shows("Choose or write a reason."));
     EXPECT_FALSE(isEnabled("Issue credit note"));
     EXPECT_FALSE(shows("Fewer"));
