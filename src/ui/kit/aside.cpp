@@ -64,20 +64,25 @@ FieldWidget* Aside::leftText() const {
     return field->takesAmount() || field->content().text == m_writing.content.text ? field : nullptr;
 }
 
-/// Where nobody wrote yet, only a choice that tells of the text leads there, as "Business" above a name does.
+/// As "Business" above a name does.
+bool Aside::tellsOf(const FieldWidget& text) { return textsBelow().value(0) == text.editor(); }
+
+/// Where nobody wrote yet, only a choice that tells of the text leads there.
 FieldWidget* Aside::textToWrite() {
     FieldWidget* const text = writesOn ? leftText() : nullptr;
-    return text && (m_writing.isBegun || textsBelow().value(0) == text->editor()) ? text : nullptr;
+    return text && (m_writing.isBegun || tellsOf(*text)) ? text : nullptr;
 }
 
 void Aside::writeOn(FieldWidget& text) {
-    text.writeOn(std::exchange(m_writing, {}).content);
+    text.writeOn(m_writing.content);
     InputHabit::get().cameBackTo(*text.editor());
 }
 
 void Aside::keyPressEvent(QKeyEvent* event) {
     FieldWidget* const text = textToWrite();
-    if (!text || !isMeantFor(*text, m_writing.content, *event)) return Control::keyPressEvent(event);
+    const bool isArrow = event->key() == Qt::Key_Left || event->key() == Qt::Key_Right;
+    const bool corrects = text && isArrow && !text->takesAmount() && tellsOf(*text);  // else it leads to the next choice
+    if (!text || (!corrects && !isMeantFor(*text, m_writing.content, *event))) return Control::keyPressEvent(event);
     writeOn(*text);
     QCoreApplication::sendEvent(text->editor(), event);
 }

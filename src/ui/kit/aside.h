@@ -29,6 +29,7 @@ protected:
 private:
     friend struct Writing;
     FieldWidget* leftText() const;
+    bool tellsOf(const FieldWidget& text);
     QWidget* textForTab();
     QList<QWidget*> textsBelow();
     void writeOn(FieldWidget& text);

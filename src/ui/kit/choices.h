@@ -12,6 +12,7 @@ public:
     void show(Mark mark, const QString& label, const QString& subtitle, bool on);
 
 protected:
+    void keyPressEvent(QKeyEvent* event) override;
     bool isSettled() const override { return true; }
     void paintEvent(QPaintEvent*) override;
 
