@@ -44,7 +44,9 @@ Writing Writing::at(const QWidget* focus) {
     Writing here{field->value(), field->content(), true};
     FieldWidget::Content& content = here.content;
     const bool waits = content.text.isEmpty() || content.text.endsWith(u' ');  // for words behind those that a choice wrote
-    here.isBegun = field->isChosen() || field->takesAmount() || waits;
+    const bool isMarked = qAbs(content.anchor - content.cursor) == content.text.size();
+    const bool isScanned = isMarked && !waits && field->takesCodes() && !field->isSearch();  // nobody types over it unseen
+    here.isBegun = (field->isChosen() && !isScanned) || field->takesAmount() || waits;
     if (!here.isBegun) content.anchor = content.cursor = int(content.text.size());
     return here;
 }
