@@ -101,7 +101,8 @@ QList<QWidget*> Aside::textsBelow() {
     auto* const layer = around<Layer>(this);
     QWidget* const root = layer ? layer : window();
     QList<QWidget*> texts;
-    for (QWidget* stop = nextTabStop(root, this, true); fieldOf(stop); stop = nextTabStop(root, stop, true)) texts << stop;
+    QWidget* stop = nextTabStop(root, this, true);
+    for (; fieldOf(stop) && !texts.contains(stop); stop = nextTabStop(root, stop, true)) texts << stop;
     return texts;
 }
 
