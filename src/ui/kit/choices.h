@@ -12,7 +12,6 @@ public:
     void show(Mark mark, const QString& label, const QString& subtitle, bool on);
 
 protected:
-    void keyPressEvent(QKeyEvent* event) override;
     bool isSettled() const override { return true; }
     void paintEvent(QPaintEvent*) override;
 
