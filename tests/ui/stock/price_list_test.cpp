@@ -86,6 +86,17 @@ TEST_F(PriceList, aNewItemIsMade) {
     EXPECT_TRUE(cover.stocked());
 }
 
+TEST_F(PriceList, whoSeesLateThatItIsAPartStillTypesItsPrice) {
+    openDialog();
+    type("Service name", "Cover");
+    drive::findField(desk, "Price incl. VAT (EUR)")->setFocus(Qt::TabFocusReason);
+    drive::point(desk, "Part");
+    drive::write(desk, "149");
+    click("Save");
+    ASSERT_TRUE(answer);
+    EXPECT_EQ(item(*answer).price, 149);
+}
+
 TEST_F(PriceList, onlyWhatWasEditedIsWritten) {
     openDialog("battery");
     picture("item");
