@@ -199,7 +199,8 @@ void ShopLink::refresh() {
     const bool rests = m_closed || m_store.readOnly();
     const bool isReplaced = m_host && m_host->isReplaced();
     const bool isNews = std::exchange(m_isReplaced, isReplaced) != isReplaced;
-    if (std::exchange(m_rests, rests) != rests || (isReplaced && isNews)) follow();
+    if (std::exchange(m_rests, rests) != rests || (isReplaced && isNews))
+        QTimer::singleShot(0, this, [this] { follow(); });  // not now: it may end the host that is telling us
     watchNumbers();
     m_runtime.follow({.isMain = m_state.role == LinkRole::main,
                       .serves = m_state.role == LinkRole::main && m_host && !m_closed,

@@ -8,6 +8,7 @@
 #include "support/own_ports.h"
 #include "support/slow_line.h"
 #include "util/json.h"
+#include "util/worker.h"
 
 using namespace testing;
 using std::chrono::days;
@@ -482,6 +483,22 @@ TEST(ShopLinkTest, APcThatIsTakenOutWhilePhotosTravelBringsThemWhenItComesBack) 
 
     pair(main, member);
     EXPECT_TRUE(becomes([&] { return photosOn(main).size() == 2; }));
+}
+
+TEST(ShopLinkTest, TheMainComputerEndsWhileAPhotoArrives) {
+    LinkedPc main, member;
+    SlowLine line(inviteOf(main).port, 100'000);
+    pair(main, member, "Counter", line.port());
+    const Job job = checkIn(member, "Anna", "Screen");
+    await(member->addPhoto(job.id, QByteArray(100'000, 'a'), "jpg"));
+    EXPECT_TRUE(becomes([&] { return main->job(job.id) && main->job(job.id)->photos.size() == 1; }));
+    const QDeadlineTimer patience(10'000);
+    while (photosOn(main).isEmpty() && !patience.hasExpired()) {
+        QCoreApplication::processEvents();
+        workers()->waitForDone();  // it is written, and nobody has heard of it
+    }
+    main->saveQuietly();  // which it waits for before it parts from the others
+    main.stop();
 }
 
 // It cannot prove that it is the main computer, so nothing that it says counts.
