@@ -25,6 +25,7 @@ enum class Meaning {
     postal,
     postcode,
     region,
+    country,
     state,  ///< the part of a country that some addresses name
     registration,
     // the price list

@@ -84,15 +84,6 @@ QStringList ownNamesOf(const CountryPreset& preset) {
     return names;
 }
 
-/// What people there say and type, beside the full name.
-QStringList everydayNamesOf(const QString& code) {
-    static const QHash<QString, QStringList> names{{"AE", {"uae"}},
-                                                   {"GB", {"uk", "great britain", "britain", "england", "scotland", "wales"}},
-                                                   {"NL", {"holland"}},
-                                                   {"US", {"usa", "america"}}};
-    return names.value(code);
-}
-
 /// `wanted` is in plain letters.
 bool isLike(const CountryPreset& preset, const QString& wanted) {
     const auto begins = [&](const QString& name) { return plainLetters(name).startsWith(wanted); };
