@@ -22,8 +22,7 @@ struct PriceItem {
     QString location;
 
     bool stocked() const { return kind == ItemKind::part && trackStock; }
-    /// A warning level of 0 is for what is not bought again.
-    bool lowStock() const { return stocked() && minStock > 0 && stock <= minStock; }
+    bool lowStock() const { return stocked() && stock <= minStock; }
     qint64 byDocuments() const { return qint64(stock) - counted; }
     /// What is there when somebody counted `units` while documents alone made it `then`: they may have moved some since.
     int sinceCount(int units, qint64 then) const;

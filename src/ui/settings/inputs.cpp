@@ -43,11 +43,6 @@ SettingSecret::SettingSecret(QWidget* page, std::shared_ptr<Typed> typed)
     });
 }
 
-void SettingSecret::clearUnlessTyped(AppSettings& settings) const {
-    if (settings.*m_typed->secret != m_typed->text) (settings.*m_typed->secret).clear();
-    *m_aside = {};
-}
-
 void SettingSecret::changeAccount(AppSettings& settings, QString AppSettings::*part, const QString& text) const {
     const QString before = std::exchange(settings.*part, text);
     if (before == text) return;

@@ -55,8 +55,8 @@ TEST_F(PriceList, findsAndFilters) {
     drive::write(shell, "cab");
     EXPECT_EQ(rows(shell), "cable") << "who narrows what they search for types on";
     drive::type(shell, "Search name, SKU, supplier…", "");
-    drive::click(shell, "Low stock (1)");
-    EXPECT_EQ(rows(shell), "battery") << "a warning level of 0 is for what is not bought again";
+    drive::click(shell, "Low stock (2)");
+    EXPECT_EQ(rows(shell), "battery keys");
 
     MailProgram program;
     drive::click(shell, "Price tags");
