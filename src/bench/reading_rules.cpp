@@ -6,6 +6,7 @@
 
 #include "models/manual.h"
 #include "models/reading_value.h"
+#include "rules/device_catalogue.h"
 #include "store/app_store.h"
 #include "util/numbers.h"
 
@@ -38,7 +39,7 @@ QString nameKey(const QString& name) {
     return ManualEntry::norm(name) + others;
 }
 
-QString modelKey(const Device& device) { return nameKey(device.brand + ' ' + device.model); }
+QString modelKey(const Device& device) { return nameKey(DeviceCatalog::brandOf(device) + ' ' + device.model); }
 
 /// The shop's jobs on devices of this model that have such a part, oldest first. The part is asked first, since it
 /// rules out most jobs at once.

@@ -2,6 +2,7 @@
 
 #include <QDebug>
 #include <QFile>
+#include <QRegularExpression>
 #include <algorithm>
 
 #include "l10n/l10n.h"
@@ -15,6 +16,7 @@
 namespace {
 
 QList<CatalogDevice> loaded;
+QHash<QString, QStringList> makers;  // of a model's name
 
 CatalogDevice modelIn(const boost::json::object& json) {
     CatalogDevice device{.brand = models::text(json.if_contains("brand")),
@@ -63,6 +65,9 @@ void DeviceCatalog::load() {
     if (std::exchange(tried, true)) return;
     QFile file(":/assets/catalog/devices.json");
     if (file.open(QIODevice::ReadOnly)) loaded = read(file.readAll());
+    static const QRegularExpression anybodys("\\A(\\d|pad )");  // most makers have a "13" or a "Pad 6"
+    for (const CatalogDevice& device : loaded)
+        if (const QString model = ManualEntry::norm(device.model); !model.contains(anybodys)) makers[model] << device.brand;
 }
 
 const QList<CatalogDevice>& DeviceCatalog::all() { return loaded; }
@@ -90,6 +95,12 @@ std::optional<CatalogDevice> DeviceCatalog::forDevice(const Device& device) {
         return ManualEntry::norm(known.model) == model && (brand.isEmpty() || ManualEntry::norm(known.brand) == brand);
     });
     return found == loaded.end() ? std::nullopt : std::optional(*found);
+}
+
+QString DeviceCatalog::brandOf(const Device& device) {
+    if (!device.brand.trimmed().isEmpty()) return device.brand;
+    const QStringList known = makers.value(ManualEntry::norm(device.model));
+    return known.size() == 1 ? known.first() : QString();
 }
 
 QString DeviceCatalog::brandsSummary() { return tr("Apple, Samsung, Google and Xiaomi phones, tablets and MacBooks"); }

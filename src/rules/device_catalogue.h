@@ -29,6 +29,8 @@ public:
     /// At most twelve models, the best match first and the newer one of equals.
     static QList<CatalogDevice> search(const QString& query);
     static std::optional<CatalogDevice> forDevice(const Device& device);
+    /// As recorded, else of whoever alone makes the model. Empty where a name such as "13" may be anybody's.
+    static QString brandOf(const Device& device);
     static QString brandsSummary();  ///< what the catalogue covers
 
     /// The models of a catalogue file; empty when any of it is wrong.

@@ -1,8 +1,10 @@
 #include "l10n/l10n.h"
 #include "models/record_lists.h"
+#include "rules/device_catalogue.h"
 #include "store/app_store.h"
 
-QList<const ManualEntry*> AppStore::manualsFor(const Device& device) const {
+QList<const ManualEntry*> AppStore::manualsFor(const Device& recorded) const {
+    const Device device{.brand = DeviceCatalog::brandOf(recorded), .model = recorded.model};
     const auto serves = [&](const ManualEntry& entry) { return entry.matches(device.brand, device.model); };
     return sortedBy(recordsWhere(manuals(), serves), [](const ManualEntry& entry) {
         const int breadth = !entry.model.isEmpty() ? 0 : !entry.brand.isEmpty() ? 1 : 2;

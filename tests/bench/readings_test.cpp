@@ -1,4 +1,5 @@
 #include "bench/reading_rules.h"
+#include "rules/device_catalogue.h"
 #include "store/app_store.h"
 #include "support/await.h"
 #include "support/store_fixture.h"
@@ -146,6 +147,14 @@ TEST_F(GoodBoards, theMedianOfTheSameNetAndModelCounts) {
     EXPECT_EQ(known("mine")->median, 510);
     measure("mine", {"530"});
     EXPECT_EQ(known("mine")->median, 520);
+}
+
+TEST_F(GoodBoards, whoMakesAModelIsKnownWhereNobodyTypedIt) {
+    DeviceCatalog::load();
+    store->upsertDevice({.id = "unnamed", .model = "iphone 12"});
+    measure("mine", {"500"});
+    EXPECT_TRUE(known("unnamed"));
+    EXPECT_FALSE(known("other"));
 }
 
 TEST_F(GoodBoards, lettersOfAllAlphabetsTellModelsApart) {

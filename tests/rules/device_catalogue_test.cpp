@@ -56,6 +56,16 @@ TEST_F(Catalogue, KnowsAStoredDevice) {
     EXPECT_FALSE(entryOf("Apple", " "));
 }
 
+TEST_F(Catalogue, KnowsAMakerOnlyWhereItIsCertain) {
+    const auto maker = [](const QString& brand, const QString& model) {
+        return DeviceCatalog::brandOf({.brand = brand, .model = model});
+    };
+    EXPECT_EQ(maker("", "iphone 13"), "Apple");
+    EXPECT_EQ(maker("Refurbished", "iPhone 13"), "Refurbished");
+    for (const char* model : {"13", "13 Pro", "Pad 6", "iPhone", "iPhone 13 128 GB", ""})
+        EXPECT_EQ(maker("", model), "") << model;
+}
+
 TEST_F(Catalogue, IsEmptyWhenAnythingInTheFileIsWrong) {
     const auto read = DeviceCatalog::read(R"([{"brand":"A","model":7,"type":"x","year":2020.9,"screen":6,"battery":null}])");
     ASSERT_EQ(read.size(), 1);

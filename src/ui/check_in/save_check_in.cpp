@@ -1,5 +1,6 @@
 #include "ui/check_in/save_check_in.h"
 
+#include "rules/device_catalogue.h"
 #include "ui/shared/common.h"
 #include "ui/shared/shop.h"
 #include "util/joined.h"
@@ -19,6 +20,7 @@ Device describedDevice(const CheckInForm& form, const Customer& owner) {
     device.type = form.deviceKind.type();
     device.brand = form.brand.trimmed();
     device.model = form.model.trimmed();
+    device.brand = DeviceCatalog::brandOf(device);
     const bool isParcels = form.byPost && form.hasNumber(form.inboundTracking.text());
     if (!isParcels) device.serial = form.serial.trimmed();
     device.assetTag = form.asset.trimmed();

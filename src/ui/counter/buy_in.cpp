@@ -1,4 +1,5 @@
 #include "models/format.h"
+#include "rules/device_catalogue.h"
 #include "ui/counter/parts.h"
 #include "ui/counter/used_devices.h"
 #include "ui/kit/into.h"
@@ -111,6 +112,7 @@ Flow BuyInDialog::sign() {
         if (!known->isEmpty()) seller.id = *known;
     }
     Device device{.type = m_type, .brand = m_brand.trimmed(), .model = m_model.trimmed(), .serial = m_serial.trimmed()};
+    device.brand = DeviceCatalog::brandOf(device);
     QStringList registered;  // under a number that may be the model's
     for (const Device* theirs : store().ownedWithNumber(device.serial))
         if (theirs->customerId == seller.id && !theirs->isSameAs(device)) registered << theirs->id;

@@ -180,6 +180,7 @@ void DeviceDialog::save() {
 
 Device DeviceDialog::edited(Device device) const {
     m_texts.writeTo(device);
+    if (m_isNew) device.brand = DeviceCatalog::brandOf(device);
     if (m_customerId != m_shown.customerId) device.customerId = m_customerId;
     if (m_kind.type() != m_shown.type) device.type = m_kind.type();
     if (m_kind.os() != m_shown.os) device.os = m_kind.os();
