@@ -108,6 +108,7 @@ public:
 
 signals:
     void changed();
+    void nameWanted();  ///< of a further point, as no list tells one
 
 private:
     struct Obstacle {

@@ -235,10 +235,14 @@ void BenchKeysWidget::keyPressEvent(QKeyEvent* event) {
     if (!event->isAutoRepeat()) onSpace(this);
 }
 
-/// Tab goes to the next point, unless the keyboard is on its way through the controls.
+/// Tab goes to the next point, unless the keyboard is on its way through the controls. On the first board of a model somebody
+/// names it.
 bool BenchKeysWidget::focusNextPrevChild(bool next) {
-    if (!next || !hasFocus() || !bench || bench->meter.points().isEmpty()) return QWidget::focusNextPrevChild(next);
-    guarded(this, [this] { bench->meter.next(); });
+    const bool hasPoints = bench && !bench->meter.points().isEmpty();
+    if (!next || !hasFocus() || !bench || (bench->isOnBoard && !hasPoints)) return QWidget::focusNextPrevChild(next);
+    const BenchTarget before = bench->meter.target();
+    if (hasPoints) guarded(this, [this] { bench->meter.next(); });
+    if (bench->meter.target() == before) emit bench->meter.nameWanted();
     return true;
 }
 

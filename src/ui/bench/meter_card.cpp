@@ -73,6 +73,7 @@ public:
             if (m_point.trimmed() != m_meter.target().net) m_point.setText(m_meter.target().net);
             rebuild();
         });
+        connect(&m_meter, &BenchMeter::nameWanted, this, [this] { m_point.focusAll(); });
     }
 
 protected:
@@ -194,12 +195,13 @@ private:
         const View next = when(!m_meter.points().isEmpty(),
                                [this] { return besideOther(tr("Next point"), "arrow_forward", [this] { m_meter.next(); }); });
         if (!m_bench->isOnBoard)
-            return Row{{Field{.value = &m_point,
-                              .label = tr("Point"),
-                              .onChanged = [this](const QString& net) { m_meter.setTarget({.net = net.trimmed()}); },
-                              .onSubmit = [this] { measure(); },
-                              .isWhole = true,
-                              .suggest = [this](const QString& text) { return find(text); }}
+            return Row{{Keys{Field{.value = &m_point,
+                                   .label = tr("Point"),
+                                   .onChanged = [this](const QString& net) { m_meter.setTarget({.net = net.trimmed()}); },
+                                   .onSubmit = [this] { measure(); },
+                                   .isWhole = true,
+                                   .suggest = [this](const QString& text) { return find(text); }},
+                             {{Qt::Key_Tab, [this] { chooseTyped(); }}}}
                             .expand(),
                         next},
                        10};
@@ -231,11 +233,14 @@ private:
         if (net != m_meter.target().net) m_meter.setTarget({.net = net});
         if (auto* keys = around<BenchKeysWidget>(this)) keys->takeFocus();
     }
-    /// The probe may lie on the point that was typed: the same press keeps what the meter shows.
-    void measure() {
+    void chooseTyped() {
         const auto isTyped = [this](const GoodNet& point) { return isCalled(point, m_point.text()); };
         const auto known = std::ranges::find_if(m_meter.points(), isTyped);
         choose(known == m_meter.points().end() ? m_point.trimmed() : known->net);
+    }
+    /// The probe may lie on the point that was typed: the same press keeps what the meter shows.
+    void measure() {
+        chooseTyped();
         m_meter.saveAtNamed();
     }
 

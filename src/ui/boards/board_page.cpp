@@ -41,6 +41,13 @@ void BoardPage::keyPressEvent(QKeyEvent* event) {
     if (!benchTakesKey(this, *event) && !m_look.take(*event)) ShopScreen::keyPressEvent(event);
 }
 
+/// Behind the name of a point its value is typed, whether Enter or Tab ended it.
+bool BoardPage::focusNextPrevChild(bool next) {
+    if (!next || !m_search.hasFocus() || m_search.isBlank()) return ShopScreen::focusNextPrevChild(next);
+    takeFirst();
+    return true;
+}
+
 // ---- the picture -------------------------------------------------------------------------------
 
 /// The last reading of each net on this board, coloured by what boards that work show; or those boards' values, except where

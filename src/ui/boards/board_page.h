@@ -16,6 +16,7 @@ public:
 protected:
     View build() override;
     void keyPressEvent(QKeyEvent* event) override;
+    bool focusNextPrevChild(bool next) override;
 
 private:
     const Job* job() const { return store().job(m_whom.jobId); }

@@ -126,7 +126,7 @@ TEST_F(BoardsTest, aReadingIsTypedWhereverTheKeyboardIs) {
     type("Part, pin or net", "gn");
     drive::press(desk, Qt::Key_Return);
     type("Part, pin or net", "da");  // the first match, whatever was typed
-    drive::press(desk, Qt::Key_Return);
+    drive::press(desk, Qt::Key_Tab);
     EXPECT_TRUE(shows("SDA"));
     for (const Qt::Key key : {Qt::Key_Minus, Qt::Key_1, Qt::Key_Period, Qt::Key_2, Qt::Key_Return}) drive::press(desk, key);
     ASSERT_EQ(store->job(job)->readings.size(), 2);
