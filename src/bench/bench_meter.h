@@ -76,9 +76,10 @@ public:
     void setGoodBoard(bool good);
 
     // The meter that one reads and types.
-    void typeKey(const QString& key);  ///< a digit, ".", ",", "−" or "⌫"
+    void typeKey(const QString& key);  ///< a sign, "OL" or "⌫"
     void setManualMode(MeterMode mode);
     void setManualUnit(const QString& unit);
+    bool isTyping() const { return !m_typed.isEmpty(); }
     MeterMode manualMode() const { return m_work->manualMode; }
     const QString& manualUnit() const { return m_work->manualUnit; }
 
@@ -130,7 +131,7 @@ private:
     const std::shared_ptr<BenchWork> m_work;
     std::unique_ptr<MeterSource> m_source;
     QString m_meterId, m_typed;
-    BenchTarget m_target;
+    BenchTarget m_target, m_typedAt;
     std::optional<ReadingKind> m_kind;  ///< that was measured last
     std::optional<MeterReading> m_latest, m_stable;
     StableReading m_stability;

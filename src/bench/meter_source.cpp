@@ -1,9 +1,11 @@
 #include "bench/meter_source.h"
 
+#include <QRegularExpression>
 #include <cmath>
 
 #include "bench/reading_rules.h"
 #include "l10n/l10n.h"
+#include "util/numbers.h"
 
 namespace {
 constexpr std::chrono::milliseconds askEvery(250), tryEvery(2000);
@@ -83,11 +85,31 @@ void ConnectedMeter::ask() {
 
 // ---- typed ---------------------------------------------------------------------------------------
 
+/// Behind a resistance "k" means "kΩ". Empty where the mode has no such unit: a small "m" may mean millions there.
+static QString unitMeant(QString letters, MeterMode mode) {
+    const QStringList units = ManualMeter::unitsOf(mode == MeterMode::continuity ? MeterMode::ohms : mode);
+    static const QHash<QChar, QChar> meant{{'K', 'k'}, {'u', u'µ'}, {'v', 'V'}, {'f', 'F'}, {'R', u'Ω'}};  // "4R7"
+    for (QChar& letter : letters) letter = meant.value(letter, letter);
+    for (const QString& unit : units)
+        if (letters == unit || letters + unit.back() == unit) return unit;
+    return {};
+}
+
 std::optional<MeterReading> ManualMeter::read(const QString& text, MeterMode mode, QString unit) {
-    const std::optional<double> value = parseReading(text);
-    if (!value) return {};
-    const bool hasPoint = text.contains('.') || text.contains(',');
-    if (mode == MeterMode::diode && unit == "mV" && hasPoint && std::abs(*value) < 3) unit = "V";
+    static const QRegularExpression openLine("\\A-?[0O.]+L\\z", QRegularExpression::CaseInsensitiveOption);
+    static const QRegularExpression number(R"(\A(-?\d+)(\.|\D+(?=\d))?(\d*)(\D*)\z)");  // letters may stand for the point
+    if (text.contains(openLine)) return MeterReading{.unit = unit, .mode = mode, .overload = true};
+    const QRegularExpressionMatch parts = number.match(text);
+    if (!parts.hasMatch()) return {};
+    const bool hasPoint = parts.captured(2) == ".";
+    const double value = toReal(parts.captured(1) + '.' + parts.captured(3) + '0');
+    const QString letters = (hasPoint ? QString() : parts.captured(2)) + parts.captured(4);
+    if (!letters.isEmpty()) {
+        unit = unitMeant(letters, mode);
+        if (unit.isEmpty()) return {};
+    } else if (mode == MeterMode::diode && unit == "mV" && hasPoint && std::abs(value) < 3) {
+        unit = "V";
+    }
     return MeterReading{.value = value, .unit = unit, .mode = mode};
 }
 

@@ -80,7 +80,8 @@ public:
     void start() override { setLink(MeterLink::connected); }
     void stop() override { setLink(MeterLink::off); }
 
-    /// None when the text is no number. A diode's "0.6" is in volts, also when millivolts are chosen.
+    /// As people write values: "4.7k", "4k7", "120mV", "OL". None for what can't be read, or isn't in the mode's units. A diode's
+    /// "0.6" is in volts, also when millivolts are chosen.
     static std::optional<MeterReading> read(const QString& text, MeterMode mode, QString unit);
     static QStringList unitsOf(MeterMode mode);  ///< the usual one first
 };

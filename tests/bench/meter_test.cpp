@@ -247,4 +247,64 @@ TEST_F(BenchMeterTest, aTypedValueIsKeptBesideWhatGoodBoardsShow) {
     EXPECT_EQ(BenchPrefs::of(*store).meter, "manual");
 }
 
+TEST_F(BenchMeterTest, whatIsKeptIsWhatWasTyped) {
+    using enum MeterMode;
+    meter->choose("manual");
+    meter->setTarget({.net = "SDA"});
+    const struct {
+        MeterMode mode;
+        const char *typed, *shown, *kept;  // nothing kept: it can't be read
+    } cases[] = {{ohms, "4,7k", "4.7k Ω", "4700 Ω"},
+                 {ohms, "4k7", "4k7 Ω", "4700 Ω"},
+                 {ohms, "1M", "1M Ω", "1000000 Ω"},
+                 {ohms, "1m", "1m", ""},
+                 {ohms, "0R5", "0R5 Ω", "0.5 Ω"},
+                 {ohms, "4k7k", "4k7k", ""},
+                 {continuity, "1K", "1K Ω", "1000 Ω"},
+                 {ohms, "R1", "R1", ""},
+                 {dcVolts, "120mV", "120mV", "0.12 V"},
+                 {dcVolts, "-3v3", "-3v3", "-3.3 V"},
+                 {acVolts, "4k7", "4k7", ""},
+                 {dcVolts, "-", "-", ""},
+                 {capacitance, "4,7u", "4.7u F", "4700 nF"},
+                 {capacitance, "4,7µ", "4.7µ F", "4700 nF"},
+                 {capacitance, "100", "100 nF", "100 nF"},
+                 {capacitance, "22pF", "22pF", "0.022 nF"},
+                 {diode, "0,5", "0.5 V", "500 mV"},
+                 {diode, "512", "512 mV", "512 mV"},
+                 {diode, "0L", "0L V", "OL mV"},
+                 {diode, "O.L", "O.L V", "OL mV"},
+                 {diode, "ol", "ol V", "OL mV"},
+                 {diode, "4 7", "4 7", ""}};
+    for (const auto& one : cases) {
+        const qsizetype before = readings().size();
+        meter->setManualMode(one.mode);
+        for (const QChar sign : QString(one.typed)) meter->typeKey(sign == '-' ? QString("−") : QString(sign));
+        EXPECT_EQ((meter->readingText() + ' ' + meter->unitText()).trimmed(), one.shown);
+        meter->save();
+        const QString kept = readings().size() > before ? readings().last().display() : QString();
+        EXPECT_EQ(kept, one.kept) << one.typed;
+        EXPECT_EQ(meter->isTyping(), kept.isEmpty()) << one.typed;
+        while (meter->isTyping()) meter->typeKey("⌫");
+    }
+}
+
+TEST_F(BenchMeterTest, aTypedValueBelongsToItsPoint) {
+    meter->choose("manual");
+    const auto type = [&](const QString& digits) {
+        for (const QChar digit : digits) meter->typeKey(digit);
+    };
+    type("5");  // and then the point is named, letter by letter
+    for (const char* name : {"V", "VC", "VCC"}) meter->setTarget({.net = name});
+    EXPECT_EQ(meter->readingText(), "5");
+    type("61");
+    EXPECT_EQ(meter->readingText(), "61");
+    meter->setTarget({.net = "TP7"});
+    EXPECT_EQ(meter->blocked(), "Type the value");
+    type("598");
+    meter->save();
+    ASSERT_EQ(readings().size(), 1);
+    EXPECT_EQ(readings()[0].where() + ' ' + readings()[0].display(), "TP7 598 mV");
+}
+
 }  // namespace

@@ -207,22 +207,29 @@ void BenchKeysWidget::watch(QWidget* focused) {
 
 void BenchKeysWidget::takeFocus() { Navigator::of(this).giveFocus(this); }
 
+/// Letters go on with a value, or begin "OL". Before that they are keys of the board, and "+" always is.
+static bool isOfValue(const QString& sign, const Bench& bench) {
+    if (sign.size() != 1 || !sign[0].isPrint() || sign == " " || sign == "+") return false;
+    return !sign[0].isLetter() || !bench.isOnBoard || bench.meter.isTyping() || sign.toUpper() == "O";
+}
+
 bool BenchKeysWidget::take(const QKeyEvent& key) {
     const QWidget* focused = window()->focusWidget();
     const bool types = focused && focused->testAttribute(Qt::WA_InputMethodEnabled);
-    if (!bench || types || key.modifiers() & ~(Qt::KeypadModifier | Qt::ShiftModifier)) return false;
+    const Qt::KeyboardModifiers held = key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
+    const bool isAltGr = held == (Qt::ControlModifier | Qt::AltModifier);  // as Windows tells it: "µ" needs it
+    if (!bench || types || (held && !isAltGr)) return false;
     if (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter) {
         if (!key.isAutoRepeat()) guarded(this, [this] { bench->meter.save(); });
         return true;
     }
     if (!bench->meter.isManual()) return false;
-    static const QString typed = QStringLiteral("0123456789.,");
     const QString text = key.text();
     if (key.key() == Qt::Key_Backspace)
         bench->meter.typeKey(QStringLiteral("⌫"));
     else if (text == "-")
         bench->meter.typeKey(QStringLiteral("−"));
-    else if (text.size() == 1 && typed.contains(text))
+    else if (isOfValue(text, *bench))
         bench->meter.typeKey(text);
     else
         return false;

@@ -258,8 +258,8 @@ private:
         const auto key = [this](const QString& sign) {
             return View(OutlinedButton{sign, [this, sign] { m_meter.typeKey(sign); }}.fill()).key(sign);
         };
-        const QStringList signs{"7", "8", "9", QStringLiteral("⌫"), "4", "5", "6", QStringLiteral("−"), "1", "2", "3",
-                                ",", "0", "."};
+        const QStringList signs{"7", "8", "9", QStringLiteral("⌫"), "4", "5", "6", QStringLiteral("−"), "1", "2", "3", ",",
+                                "0", ".", "OL"};
         return ResponsiveGrid{.children = each(signs, key), .spacing = 6, .columns = [](int) { return 4; }};
     }
 

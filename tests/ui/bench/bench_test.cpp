@@ -294,9 +294,9 @@ TEST_F(BenchTest, valuesAreTypedAndWhatWasKeptCanBeTakenBack) {
     ASSERT_EQ(readings().size(), 1);
     EXPECT_EQ(readings()[0].where() + ' ' + readings()[0].display(), "PP_02 402 mV");
     EXPECT_TRUE(shows("Saved 402 mV on PP_02 · good: 402 mV"));
-    // A click leaves the keyboard with the bench; Tab skips a point.
-    click("7");
+    // Tab skips a point; a click leaves the keyboard with the bench.
     drive::press(desk, Qt::Key_Tab);
+    click("7");
     drive::press(desk, Qt::Key_Return);
     ASSERT_EQ(readings().size(), 2);
     EXPECT_EQ(readings()[1].net, net(4));
