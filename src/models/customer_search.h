@@ -30,11 +30,11 @@ public:
         m_isPhone = digits.size() >= 3;
         if (m_isPhone) m_phones.lookFor(national.size() < telling ? digits : national);
     }
-    bool matches(int i, int word) const {
-        return m_texts.matches(i, word) || (m_isPhone && m_isDigits[size_t(word)] && m_phones.matches(i));
+    bool matches(int i, int word, Spelling spelling = Spelling::Any) const {
+        return m_texts.matches(i, word, spelling) || (m_isPhone && m_isDigits[size_t(word)] && m_phones.matches(i));
     }
-    bool matches(int i) const {
-        return allWords(m_texts.words(), [&](int word) { return matches(i, word); });
+    bool matches(int i, Spelling spelling = Spelling::Any) const {
+        return allWords(m_texts.words(), [&](int word) { return matches(i, word, spelling); });
     }
 
 private:

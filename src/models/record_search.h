@@ -16,6 +16,23 @@ bool allWords(int words, Occurs occurs) {
     return word == words;
 }
 
+/// On the phone nobody hears whether it is "Müller" or "Mueller": each is found by the other.
+enum class Spelling { Any, AsTyped };
+
+/// Those of the places at which `matches(place, spelling)` holds, in their order: first what is spelled as it was typed.
+template <class Places, class Matches>
+std::vector<int> foundAt(const Places& places, Matches matches) {
+    std::vector<int> found, alike;
+    for (const int place : places) {
+        if (matches(place, Spelling::AsTyped))
+            found.push_back(place);
+        else if (matches(place, Spelling::Any))
+            alike.push_back(place);
+    }
+    found.insert(found.end(), alike.begin(), alike.end());
+    return found;
+}
+
 /// Finds records by what their texts contain, at every keystroke and however many there are.
 /// It keeps the texts in plain letters, and makes anew only those of records that changed since: it
 /// holds a copy of the list, and a record that a copy holds is never changed in place.
@@ -30,8 +47,11 @@ public:
         m_places.resize(size_t(records.size()));
         for (auto& [word, hits] : m_found) hits.resize(m_places.size());
         m_records.follow(records, [&](int i) {
-            append(i, plainLetters(m_textsOf(records.at(i)).join(u'\n')).toStdString());
-            for (auto& [word, hits] : m_found) hits[size_t(i)] = holds(i, word.toStdString());
+            const QString text = m_textsOf(records.at(i)).join(u'\n'), other = withTwoLetters(text);
+            const std::string own = plainLetters(text).toStdString(),
+                              spelled = other == text ? own : plainLetters(other).toStdString();
+            append(i, spelled == own ? own : own + '\n' + spelled, own.size());
+            for (auto& [word, hits] : m_found) hits.look(*this, i, word);
         });
         if (m_texts.size() > 2 * m_tidySize) tidy();
     }
@@ -40,52 +60,75 @@ public:
     /// Searches for what is typed. What a word contains stays known: one more letter looks only through its hits, and one
     /// that is taken back finds them again.
     void lookFor(const QString& typed) {
-        const QStringList words = searchWords(typed);
+        const QStringList plain = searchWords(typed), spelled = searchWords(withTwoLetters(typed));
+        std::vector<Word> words;
+        for (int i = 0; i < plain.size(); ++i) words.push_back({plain[i].toStdString(), spelled[i].toStdString()});
         std::erase_if(m_found, [&](const auto& found) {
-            return std::ranges::none_of(words, [&](const QString& word) { return word.contains(found.first); });
+            return std::ranges::none_of(words, [&](const Word& word) { return word.contains(found.first); });
         });
         m_words.clear();
-        for (const QString& word : words) m_words.push_back(&hitsOf(word));
+        for (const Word& word : words) m_words.push_back(&hitsOf(word));
     }
     int words() const { return int(m_words.size()); }
     /// Whether a text of the i-th record contains this word of what was typed ...
-    bool matches(int i, int word) const { return (*m_words[size_t(word)])[size_t(i)]; }
+    bool matches(int i, int word, Spelling spelling = Spelling::Any) const {
+        const Hits& hits = *m_words[size_t(word)];
+        return (spelling == Spelling::Any ? hits.any : hits.asTyped)[size_t(i)];
+    }
     /// ... or all of them.
-    bool matches(int i) const {
-        return allWords(words(), [&](int word) { return matches(i, word); });
+    bool matches(int i, Spelling spelling = Spelling::Any) const {
+        return allWords(words(), [&](int word) { return matches(i, word, spelling); });
     }
 
 private:
-    using Hits = std::vector<bool>;  // by record
+    struct Word {
+        std::string plain, spelled;  // "muller" and "mueller" for "Müller"
+        auto operator<=>(const Word&) const = default;
+        bool contains(const Word& other) const { return holds(plain, other.plain) && holds(spelled, other.spelled); }
+    };
+    struct Hits {
+        std::vector<bool> any, asTyped;  // by record
+        void resize(size_t size) { any.resize(size), asTyped.resize(size); }
+        void look(const RecordSearch& search, int i, const Word& word) {
+            const std::string_view all = search.textOf(i), own = all.substr(0, search.m_places[size_t(i)].own);
+            const bool isTyped = holds(own, word.plain), mayDiffer = own.size() < all.size() || word.plain != word.spelled;
+            asTyped[size_t(i)] = isTyped;
+            any[size_t(i)] = isTyped || (mayDiffer && holds(all, word.spelled));
+        }
+    };
     struct Place {
         size_t start, size;
+        size_t own;  ///< of that as it stands; what follows has two letters for an umlaut
     };
+    static bool holds(std::string_view text, std::string_view word) { return text.find(word) != std::string_view::npos; }
 
-    const Hits& hitsOf(const QString& word) {
+    const Hits& hitsOf(const Word& word) {
         if (const auto known = m_found.find(word); known != m_found.end()) return known->second;
-        const std::pair<const QString, Hits>* nearest = nullptr;
+        const std::pair<const Word, Hits>* nearest = nullptr;
         for (const auto& found : m_found)
-            if (word.contains(found.first) && (!nearest || found.first.size() > nearest->first.size())) nearest = &found;
-        Hits hits = nearest ? nearest->second : Hits(m_places.size(), true);
-        const std::string wanted = word.toStdString();
+            if (word.contains(found.first) && (!nearest || found.first.plain.size() > nearest->first.plain.size()))
+                nearest = &found;
+        const std::vector<bool> all(m_places.size(), true);
+        Hits hits = nearest ? nearest->second : Hits{all, all};
         for (int i = 0; i < m_records.size(); ++i)
-            if (hits[size_t(i)] && !holds(i, wanted)) hits[size_t(i)] = false;
+            if (hits.any[size_t(i)]) hits.look(*this, i, word);
         return m_found.emplace(word, std::move(hits)).first->second;
     }
-    bool holds(int i, const std::string& word) const { return textOf(i).find(word) != std::string_view::npos; }
     std::string_view textOf(int i) const {
         const Place& place = m_places[size_t(i)];
         return std::string_view(m_texts).substr(place.start, place.size);
     }
-    void append(int i, std::string_view text) {
-        m_places[size_t(i)] = {m_texts.size(), text.size()};
+    void append(int i, std::string_view text, size_t own) {
+        m_places[size_t(i)] = {m_texts.size(), text.size(), own};
         m_texts += text;
     }
     /// Puts the texts in order again, without those that were replaced.
     void tidy() {
         const std::string texts = std::exchange(m_texts, {});
-        for (int i = 0; i < m_records.size(); ++i)
-            append(i, std::string_view(texts).substr(m_places[size_t(i)].start, m_places[size_t(i)].size));
+        for (int i = 0; i < m_records.size(); ++i) {
+            const Place place = m_places[size_t(i)];
+            append(i, std::string_view(texts).substr(place.start, place.size), place.own);
+        }
         m_tidySize = m_texts.size();
     }
 
@@ -94,7 +137,7 @@ private:
     std::string m_texts;  ///< of all records, one after another: that is read much faster than texts of their own
     size_t m_tidySize = 0;
     std::vector<Place> m_places;  ///< of each record's text in it
-    std::map<QString, Hits> m_found;
+    std::map<Word, Hits> m_found;
     std::vector<const Hits*> m_words;  ///< of what was typed last
 };
 

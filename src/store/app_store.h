@@ -317,7 +317,7 @@ public:
     void upsertDevice(Device device);
     void addCustomers(const QList<Customer>& customers);
     void undoImport(const QList<Customer>& imported);  ///< leaves those that were edited or that a record names
-    /// With devices and jobs; false when the books need them. Receipts go on naming the customer, unless the shop `forgets`.
+    /// With devices and jobs; false when the books need them. Receipts and the log go on naming them, unless the shop `forgets`.
     bool deleteCustomer(QString customerId, bool forgets = false);
     void anonymiseCustomer(QString customerId);
     /// Clears what is known of an anonymised customer beside their own record, and these names where they mean them.

@@ -163,14 +163,6 @@ QString withEscapes(const QString& text) {
     return json;
 }
 
-/// "Juergen", as "Jürgen" is written where there are no such letters.
-QString withTwoLetters(QString text) {
-    for (const auto& [letter, letters] :
-         {std::pair(u'ä', "ae"), {u'ö', "oe"}, {u'ü', "ue"}, {u'ß', "ss"}, {u'å', "aa"}, {u'ø', "oe"}, {u'æ', "ae"}})
-        text.replace(letter, letters, Qt::CaseInsensitive);
-    return text;
-}
-
 /// How a text appears within XML, JSON and addresses, and where only plain letters are allowed.
 QStringList spellingsOf(const QString& text) {
     static const Regex apostrophe("['’]"), spaces("\\s+", unicode);

@@ -1,6 +1,7 @@
 #include "util/plain_letters.h"
 
 #include <QHash>
+#include <algorithm>
 #include <array>
 
 namespace {
@@ -35,6 +36,15 @@ QString plainLetters(const QString& text) {
         plain += latin[c.unicode()];
     }
     return plain;
+}
+
+QString withTwoLetters(const QString& text) {
+    if (std::ranges::all_of(text, [](QChar c) { return c.unicode() < 0x80; })) return text;
+    QString letters = text.normalized(QString::NormalizationForm_C);
+    for (const auto& [letter, two] :
+         {std::pair(u'ä', "ae"), {u'ö', "oe"}, {u'ü', "ue"}, {u'ß', "ss"}, {u'å', "aa"}, {u'ø', "oe"}, {u'æ', "ae"}})
+        letters.replace(letter, two, Qt::CaseInsensitive);
+    return letters;
 }
 
 QStringList searchWords(const QString& typed) { return plainLetters(typed).simplified().split(u' ', Qt::SkipEmptyParts); }

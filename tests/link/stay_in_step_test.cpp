@@ -1024,6 +1024,16 @@ TEST_F(StayInStep, ALineOnItsWayKeepsNoNameOfWhoWasAnonymised) {
     for (const ActivityEntry& line : main->activity()) EXPECT_FALSE(line.text.contains("Anna")) << qPrintable(line.text);
 }
 
+TEST_F(StayInStep, WhoIsDeletedAndForgottenLeavesEachLog) {
+    main->addAppointment(DateTime::now(), "anna", {}, 30, "Visit");
+    shop.settle();
+    member->deleteCustomer("anna", true);
+    shop.settle();
+    expectAllAgree();
+    EXPECT_FALSE(main->customer("anna"));
+    for (const ActivityEntry& line : main->activity()) EXPECT_FALSE(line.text.contains("Anna")) << qPrintable(line.text);
+}
+
 TEST_F(StayInStep, WhatTwoPeopleReceiveOfAnOrder) {
     int stock = main->item("cable")->stock, purchases = 0;
     // Both booked all of it, or a parcel each.

@@ -4,6 +4,8 @@
 
 #include <gtest/gtest.h>
 
+#include <ranges>
+
 #include "support/chance.h"
 
 namespace {
@@ -33,6 +35,34 @@ TEST(RecordSearch, findsTheSameHoweverItWasTyped) {
     search.follow(people);
     EXPECT_EQ(found("an"), "Anna Berg, Bo Lund, Øjvind Bergmann, Anders");
     EXPECT_EQ(found(""), "Anna Berg, Bo Lund, Øjvind Bergmann, Anders");
+}
+
+TEST(RecordSearch, findsANameThatSoundsTheSame) {
+    Records<Named> people;
+    const QStringList names{"Jan Mueller",   "Jan Müller", "Jo Muller", "Søren Åberg",
+                            "Soeren Aaberg", "Samuel",     "Strauß",    "Mu\u0308ller"};
+    for (const QString& name : names) people.append({name, name});
+    RecordSearch<Named> search([](const Named& person) { return QStringList{person.name}; });
+    search.follow(people);
+    const auto found = [&](const QString& typed) {
+        search.lookFor(typed);
+        const auto matches = [&](int i, Spelling spelling) { return search.matches(i, spelling); };
+        QString places;
+        for (const int place : foundAt(std::views::iota(0, people.size()), matches)) places += QString::number(place);
+        return places.toStdString();
+    };
+    EXPECT_EQ(found("mü"), "01257") << "letter by letter";
+    EXPECT_EQ(found("Müller"), "1270") << "as it is spelled comes first";
+    EXPECT_EQ(found("MUELLER"), "017");
+    EXPECT_EQ(found("muller"), "127");
+    EXPECT_EQ(found("jan mueller"), "01");
+    EXPECT_EQ(found("søren å"), "34");
+    EXPECT_EQ(found("soeren aa"), "43");
+    EXPECT_EQ(found("strauss"), "6");
+    people.edit(names[5])->name = "Jörg";
+    search.lookFor("joerg");
+    search.follow(people);
+    EXPECT_TRUE(search.matches(5) && !search.matches(5, Spelling::AsTyped));
 }
 
 struct Pet {

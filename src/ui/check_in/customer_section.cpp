@@ -8,11 +8,12 @@ namespace {
 
 constexpr int mostSimilar = 3;
 
-/// Enter takes the only match, or a new customer when there is none.
+/// Enter takes the only match, or a new customer when there is none. Whether Müller is Mueller says the user.
 void submitSearch(CheckInForm& form) {
-    const auto matches = form.customers.find(form.customerSearch.text());
-    if (matches.size() == 1)
-        form.pickCustomer(matches.first()->id);
+    const QString typed = form.customerSearch.text();
+    const auto matches = form.customers.find(typed), same = form.customers.find(typed, 1, Spelling::AsTyped);
+    if (matches.size() == 1 && !same.isEmpty())
+        form.pickCustomer(same.first()->id);
     else if (matches.isEmpty() && !form.customerSearch.isBlank())
         form.startNewCustomer();
 }

@@ -85,7 +85,7 @@ View CustomerDialog::build() {
                    when(business, [this] { return businessFields(); }),
                    dialogs::two(Field{.value = &m_texts[&Customer::phone], .label = tr("Phone"), .input = Input::Phone},
                                 Field{.value = &m_texts[&Customer::email], .label = tr("Email"), .input = Input::Email}),
-                   Field{.value = &m_texts[&Customer::address], .label = tr("Address"), .maxLines = 4},
+                   Field{.value = &m_texts[&Customer::address], .label = tr("Address"), .lines = 2, .maxLines = 4},
                    languagePicker(),
                    Field{.value = &m_texts[&Customer::notes], .label = tr("Notes"), .lines = 3},
                },

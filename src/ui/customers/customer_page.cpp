@@ -14,23 +14,25 @@
 namespace ui {
 namespace {
 
-/// Asks before somebody goes who is named on receipts. Gives whether these forget the name too, as people may demand.
+/// Asks before somebody goes. Gives whether what still names them forgets the name too, as people may demand.
 class DeletionDialog : public ScreenWith<bool> {
 public:
-    explicit DeletionDialog(Question question) : m_question(std::move(question)) {}
+    DeletionDialog(Question question, bool isNamed) : m_question(std::move(question)), m_isNamed(isNamed) {}
 
 protected:
     View build() override {
+        const auto forget = [this] {
+            return CheckBox{tr("Remove the name from receipts and the activity log too"), m_forgets, into(this, m_forgets)};
+        };
         return DialogFrame{m_question.title,
-                           Column{{Text{m_question.message, type::body, color::dim},
-                                   CheckBox{tr("Remove the name from receipts too"), m_forgets, into(this, m_forgets)}},
-                                  12},
+                           Column{{Text{m_question.message, type::body, color::dim}, when(m_isNamed, forget)}, 12},
                            {TextButton{tr("Cancel"), [this] { close(); }},
                             Button{m_question.confirmLabel, [this] { finish(m_forgets); }, {}, m_question.destructive}}};
     }
 
 private:
     const Question m_question;
+    const bool m_isNamed;
     bool m_forgets = false;
 };
 
@@ -181,18 +183,10 @@ Flow CustomerPage::remove() {
         .message = visits ? trn(visits, "1 booked visit is cancelled.", "{n} booked visits are cancelled.") + ' ' + also : also,
         .confirmLabel = tr("Delete"),
         .destructive = true};
-    const auto isTheirs = [this](const Sale& sale) { return sale.customerId == m_customerId; };
-    const bool isOnReceipts = !customer->anonymised && std::ranges::any_of(store().sales(), isTheirs);
-    bool forgets = false;
-    if (isOnReceipts) {
-        const std::optional<bool> answer = co_await showDialog<DeletionDialog>(this, question);
-        if (!answer) co_return;
-        forgets = *answer;
-    } else if (!co_await confirm(this, question)) {
-        co_return;
-    }
+    const std::optional<bool> forgets = co_await showDialog<DeletionDialog>(this, question, !customer->anonymised);
+    if (!forgets) co_return;
     if (jobsToDelete().size() > jobs.size()) throw ChangedMeanwhile();  // nobody agreed to lose those
-    if (store().deleteCustomer(m_customerId, forgets))
+    if (store().deleteCustomer(m_customerId, *forgets))
         close();
     else if (const Customer* kept = store().customer(m_customerId))
         co_await anonymise(reasonToStay(*kept));  // something has come that the books need

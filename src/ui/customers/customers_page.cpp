@@ -37,11 +37,11 @@ private:
 QStringList CustomersPage::find() {
     m_all->follow(store().data());
     m_all->search.lookFor(m_query.text());
+    const auto matches = [this](int place, Spelling spelling) { return m_all->search.matches(place, spelling); };
     QStringList found;
-    for (const int place : m_all->byName.of(m_all->search.records())) {
+    for (const int place : foundAt(m_all->byName.of(m_all->search.records()), matches)) {
         const Customer& customer = m_all->search.records().at(place);
-        if (m_kind && customer.kind != *m_kind) continue;
-        if (m_all->search.matches(place)) found << customer.id;
+        if (!m_kind || customer.kind == *m_kind) found << customer.id;
     }
     return found;
 }

@@ -63,6 +63,14 @@ View DevicePage::build() {
                              .right = {service()}});
 }
 
+/// Invoices that were issued before it was corrected go on saying it.
+View formerSerials(const Device& device) {
+    Views rows;
+    for (const FormerField& former : device.former)
+        if (former.field == "serial") rows.push_back(InfoRow{tr("Until {date}", {{"date", fmtDate(former.until)}}), former.was});
+    return rows;
+}
+
 View DevicePage::facts(const Device& device) {
     const std::optional<CatalogDevice> model = DeviceCatalog::forDevice(device);
     const UsedDevice* bought = store().boughtIn(device);
@@ -76,7 +84,8 @@ View DevicePage::facts(const Device& device) {
                      scoreRing(store().latestScore(m_deviceId))},
                     14},
                 when(owner, ownerChip), when(store().isForSale(device), [] { return dim(::tr("The shop has it for sale.")); }),
-                Column{{InfoRow{tr("Serial / IMEI"), device.serial}, InfoRow{tr("Specs"), model ? model->specs() : QString()},
+                Column{{InfoRow{tr("Serial / IMEI"), device.serial}, formerSerials(device),
+                        InfoRow{tr("Specs"), model ? model->specs() : QString()},
                         InfoRow{tr("Asset tag"), device.assetTag}, InfoRow{tr("OS"), systemText(device.os, device.osVersion)},
                         InfoRow{tr("Notes"), device.notes}, InfoRow{tr("Registered"), fmtDate(device.createdAt)}},
                        0}},

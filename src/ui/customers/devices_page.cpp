@@ -1,4 +1,3 @@
-#include "models/record_search.h"
 #include "ui/customers/device_dialog.h"
 #include "ui/customers/record_list.h"
 #include "ui/pages.h"
@@ -10,23 +9,7 @@
 namespace ui {
 namespace {
 
-QStringList searchedTexts(const Device& device) {
-    return QStringList{device.brand, device.model, device.assetTag, device.osVersion} + searchedNumbers(device);
-}
-QStringList searchedOfOwner(const Customer& customer) { return {customer.name}; }
-
-struct DeviceList {
-    RecordSearch<Device> search{searchedTexts};
-    RecordSearch<Customer> owners{searchedOfOwner};
-    OwnerPlaces<Device, Customer> ownerOf{&Device::customerId};
-    SortedPlaces<Device, DateTime, std::greater<>> newestFirst{&Device::createdAt};
-    void follow(const ShopData& shop) {
-        search.follow(shop.devices);
-        owners.follow(shop.customers);
-        ownerOf.follow(shop.devices, shop.customers);
-        newestFirst.of(shop.devices);
-    }
-};
+struct DeviceList : DeviceSearch {};
 
 class DevicesPage : public RecordListPage<DeviceType> {
 protected:
@@ -40,19 +23,11 @@ private:
 };
 
 QStringList DevicesPage::find() {
-    DeviceList& all = *m_all;
-    all.follow(store().data());
-    all.search.lookFor(m_query.text());
-    all.owners.lookFor(m_query.text());
+    m_all->follow(store().data());
     QStringList found;
-    for (const int place : all.newestFirst.of(all.search.records())) {
-        const Device& device = all.search.records().at(place);
-        if (m_kind && device.type != *m_kind) continue;
-        const int owner = all.ownerOf[place];
-        const auto occurs = [&](int word) {
-            return all.search.matches(place, word) || (owner >= 0 && all.owners.matches(owner, word));
-        };
-        if (allWords(all.search.words(), occurs)) found << device.id;
+    for (const int place : m_all->find(m_query.text())) {
+        const Device& device = store().devices().at(place);
+        if (!m_kind || device.type == *m_kind) found << device.id;
     }
     return found;
 }

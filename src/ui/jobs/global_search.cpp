@@ -1,3 +1,5 @@
+#include <ranges>
+
 #include "models/format.h"
 #include "models/money.h"
 #include "models/record_lists.h"
@@ -12,11 +14,11 @@
 namespace ui {
 namespace {
 
-constexpr qsizetype mostJobs = 12, mostCustomers = 8;
+constexpr qsizetype mostJobs = 12, mostCustomers = 8, mostDevices = 8;
 
 /// What the user chose, and opens once the dialog is gone.
 struct Hit {
-    enum Kind { job, customer, collect, pay } kind = job;
+    enum Kind { job, customer, device, collect, pay } kind = job;
     QString id;
 };
 
@@ -25,13 +27,15 @@ struct Index {
     CustomerSearch customers{[](const Customer& customer) {
         return QStringList{customer.name, customer.email, customer.contactPerson, customer.registrationNo};
     }};
+    DeviceSearch devices;
     void follow(const ShopData& shop) {
         jobs.follow(shop);
         customers.follow(shop.customers);
+        devices.follow(shop);
     }
 };
 
-/// Finds any job and any customer, whatever their status.
+/// Finds any job and any customer, whatever their status, and the devices that no such job names.
 class SearchDialog : public ShopScreenOf<ScreenWith<Hit>> {
 public:
     explicit SearchDialog(const QString& text) : m_query(text) {
@@ -52,13 +56,14 @@ private:
     View rows();
     View jobRow(const Job& job, bool marked);
     View customerRow(const Customer& customer, bool marked);
+    View deviceRow(const Device& device, bool marked);
     void move(int step);
     void open();
 
     const Kept<Index> m_index;
     TextValue m_query;
     int m_selected = 0;
-    QList<Hit> m_hits;  ///< those shown: jobs, then customers
+    QList<Hit> m_hits;  ///< those shown: jobs, then customers, then devices
     bool m_more = false;
 };
 
@@ -76,14 +81,16 @@ void SearchDialog::find() {
         for (auto job = jobs.begin(); job != jobs.end() && m_hits.size() < mostJobs; ++job)
             if (::isOpen((*job)->status) == open) m_hits << Hit{Hit::job, (*job)->id};
 
+    const auto add = [this](Hit::Kind kind, const auto& records, const std::vector<int>& places, size_t most) {
+        for (size_t i = 0; i < std::min(places.size(), most); ++i) m_hits << Hit{kind, records.at(places[i]).id};
+        m_more = m_more || places.size() > most;
+    };
     index.customers.lookFor(query);
-    const Records<Customer>& customers = index.customers.records();
-    qsizetype found = 0;
-    for (int i = 0; i < customers.size() && found <= mostCustomers; ++i) {
-        if (!index.customers.matches(i)) continue;
-        if (++found <= mostCustomers) m_hits << Hit{Hit::customer, customers.at(i).id};
-    }
-    m_more = m_more || found > mostCustomers;
+    const auto matches = [&](int place, Spelling spelling) { return index.customers.matches(place, spelling); };
+    add(Hit::customer, store().customers(), foundAt(std::views::iota(0, store().customers().size()), matches), mostCustomers);
+    std::vector<int> devices = index.devices.find(query);
+    std::erase_if(devices, [&](int place) { return index.jobs.namesDevice(place); });
+    add(Hit::device, store().devices(), devices, mostDevices);
 }
 
 /// Whoever stands at the counter wants a job that is ready, asks how far theirs is, or comes to pay.
@@ -135,13 +142,13 @@ View SearchDialog::rows() {
     Views rows;
     for (int i = 0; i < m_hits.size(); ++i) {
         const Hit& hit = m_hits[i];
+        const bool isJob = hit.kind == Hit::job, isCustomer = hit.kind == Hit::customer, marked = i == selected();
         if (i == 0 || m_hits[i - 1].kind != hit.kind)
-            rows.push_back(heading(hit.kind == Hit::job ? tr("Jobs") : tr("Customers")));
-        const bool marked = i == selected();
-        if (hit.kind == Hit::job)
-            rows.push_back(jobRow(*store().job(hit.id), marked).key(hit.id));
-        else
-            rows.push_back(customerRow(*store().customer(hit.id), marked).key(hit.id));
+            rows.push_back(heading(isJob ? tr("Jobs") : isCustomer ? tr("Customers") : tr("Devices")));
+        const View row = isJob        ? jobRow(*store().job(hit.id), marked)
+                         : isCustomer ? customerRow(*store().customer(hit.id), marked)
+                                      : deviceRow(*store().device(hit.id), marked);
+        rows.push_back(View(row).key(hit.id));
     }
     if (m_more) rows.push_back(dim(tr("There are more results. Type more to narrow the search.")).pad(12, 8, 12, 4));
     return Column{std::move(rows), 0};
@@ -183,6 +190,19 @@ View SearchDialog::customerRow(const Customer& customer, bool marked) {
                     .marked = marked};
 }
 
+View SearchDialog::deviceRow(const Device& device, bool marked) {
+    const Customer* owner = store().boughtIn(device) ? nullptr : store().customer(device.customerId);
+    const QString whose = store().isForSale(device) ? tr("The shop has it for sale.") : owner ? owner->name : QString();
+    return ListTile{.title = device.title(),
+                    .subtitle = joined({device.serial.isEmpty() ? QString() : "S/N " + device.serial, whose}),
+                    .leading = IconBadge{iconOf(device.type), color::accentSoft, 36},
+                    .onClick =
+                        [this, id = device.id] {
+                            finish({Hit::device, id});
+                        },
+                    .marked = marked};
+}
+
 void SearchDialog::move(int step) {
     find();  // the last keystroke may not be shown yet
     if (m_hits.isEmpty()) return;
@@ -196,10 +216,10 @@ void SearchDialog::open() {
     if (!m_hits.isEmpty()) finish(m_hits[selected()]);
 }
 
-bool findsJob(const QString& text) {
+bool findsDevice(const QString& text) {
     const Kept<Index> index;
     index->follow(store().data());
-    return !index->jobs.find(text).isEmpty();
+    return !index->jobs.find(text).isEmpty() || !index->devices.find(text).empty();
 }
 
 }  // namespace
@@ -212,6 +232,7 @@ Task<> showGlobalSearch(Caller from, QString text) {
     if (!hit) co_return;
     if (hit->kind == Hit::job) co_await openJob(from, hit->id);
     if (hit->kind == Hit::customer) co_await openCustomer(from, hit->id);
+    if (hit->kind == Hit::device) co_await openDevice(from, hit->id);
     if (hit->kind == Hit::collect) co_await showCollectPage(from, hit->id);
     if (hit->kind == Hit::pay) co_await recordPayment(from, hit->id);
 }
@@ -236,7 +257,7 @@ Task<> showScanned(Caller from, QString code) {
         snack(from, prices.join('\n'));
     else if (const QString card = aboutGiftCard(code); !card.isEmpty())
         snack(from, {.text = card, .seconds = 10});
-    else if (findsJob(code))
+    else if (findsDevice(code))
         co_await showGlobalSearch(from, code);
     else
         snack(from, code + ": " + ::tr("No matches."));

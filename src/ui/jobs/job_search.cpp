@@ -22,15 +22,20 @@ QList<const Job*> JobSearch::find(const QString& typed) {
     m_jobs.lookFor(typed);
     m_customers.lookFor(typed);
     m_devices.lookFor(typed);
-    const auto occurs = [this](int place, int word) {
+    const auto matches = [this](int place, Spelling spelling) {
         const int customer = m_customerOf[place], device = m_deviceOf[place];
-        return m_jobs.matches(place, word) || (customer >= 0 && m_customers.matches(customer, word)) ||
-               (device >= 0 && m_devices.matches(device, word));
+        return allWords(m_jobs.words(), [&](int word) {
+            return m_jobs.matches(place, word, spelling) || (customer >= 0 && m_customers.matches(customer, word, spelling)) ||
+                   (device >= 0 && m_devices.matches(device, word, spelling));
+        });
     };
 
     QList<const Job*> found;
-    for (const int place : m_order.of(m_jobs.records()))
-        if (allWords(m_jobs.words(), [&](int word) { return occurs(place, word); })) found << &m_jobs.records().at(place);
+    m_isNamed.assign(size_t(m_devices.records().size()), false);
+    for (const int place : foundAt(m_order.of(m_jobs.records()), matches)) {
+        found << &m_jobs.records().at(place);
+        if (const int device = m_deviceOf[place]; device >= 0) m_isNamed[size_t(device)] = true;
+    }
     return found;
 }
 

@@ -17,6 +17,7 @@ protected:
         for (const Customer* customer : m_customers.findOrList(query, mostShown)) ids << customer->id;
         return ids;
     }
+    bool isSure(const QString& query) override { return !m_customers.findOrList(query, 1, Spelling::AsTyped).isEmpty(); }
     View row(const QString& id) override {
         const Customer* customer = store().customer(id);
         return customer ? customerRow(*customer, {}, [this, id] { finish(id); }) : Column{};

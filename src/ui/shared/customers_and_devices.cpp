@@ -68,29 +68,52 @@ QStringList searchedNumbers(const Device& device) {
     // Also what somebody wrote down of it, or of the one that it replaced.
     static const QRegularExpression inNotes("\\d[\\d -]{12,}\\d");
     QStringList texts = device.numbers();
+    for (const FormerField& former : device.former)  // invoices go on saying them
+        if (former.field == "serial") texts << former.was;
     for (auto found = inNotes.globalMatch(device.notes); found.hasNext();) texts << found.next().captured();
     for (const QString& number : QStringList(texts)) texts << plainCode(number);
     return texts;
 }
 
-QList<const Customer*> CustomerFinder::find(const QString& query, int limit) {
-    m_search->follow(store().data());  // also before anything is typed: the first letter shall not wait for it
-    return query.trimmed().isEmpty() ? QList<const Customer*>() : findOrList(query, limit);
+void DeviceSearch::follow(const ShopData& shop) {
+    m_devices.follow(shop.devices);
+    m_owners.follow(shop.customers);
+    m_ownerOf.follow(shop.devices, shop.customers);
+    m_newestFirst.of(shop.devices);
 }
 
-QList<const Customer*> CustomerFinder::findOrList(const QString& query, int limit) {
+std::vector<int> DeviceSearch::find(const QString& typed) {
+    m_devices.lookFor(typed);
+    m_owners.lookFor(typed);
+    const auto matches = [this](int place, Spelling spelling) {
+        const int owner = m_ownerOf[place];
+        return allWords(m_devices.words(), [&](int word) {
+            return m_devices.matches(place, word, spelling) || (owner >= 0 && m_owners.matches(owner, word, spelling));
+        });
+    };
+    return foundAt(m_newestFirst.of(m_devices.records()), matches);
+}
+
+QList<const Customer*> CustomerFinder::find(const QString& query, int limit, Spelling spelling) {
+    m_search->follow(store().data());  // also before anything is typed: the first letter shall not wait for it
+    return query.trimmed().isEmpty() ? QList<const Customer*>() : findOrList(query, limit, spelling);
+}
+
+QList<const Customer*> CustomerFinder::findOrList(const QString& query, int limit, Spelling spelling) {
     m_search->follow(store().data());
     m_search->lookFor(query);
 
     const Records<Customer>& customers = m_search->records();
-    std::vector<std::pair<QString, int>> found;  // by name, then by place
+    std::vector<std::tuple<bool, QString, int>> found;  // first what is spelled as it was typed; by name, then by place
     for (int i = 0; i < customers.size(); ++i)
-        if (!customers.at(i).anonymised && m_search->matches(i)) found.emplace_back(customers.at(i).name.toLower(), i);
+        if (!customers.at(i).anonymised && m_search->matches(i, spelling))
+            found.emplace_back(!m_search->matches(i, Spelling::AsTyped), customers.at(i).name.toLower(), i);
     const auto end = found.begin() + std::min<std::ptrdiff_t>(limit, std::ssize(found));
     std::ranges::partial_sort(found, end);
 
     QList<const Customer*> first;
-    std::transform(found.begin(), end, std::back_inserter(first), [&](const auto& entry) { return &customers.at(entry.second); });
+    std::transform(found.begin(), end, std::back_inserter(first),
+                   [&](const auto& entry) { return &customers.at(std::get<int>(entry)); });
     return first;
 }
 

@@ -24,9 +24,9 @@ View customerRow(const Customer& customer, View trailing, Action onClick = {});
 class CustomerFinder {
 public:
     /// The first ones by name whose name, e-mail, contact person or phone holds the query; none for a blank one.
-    QList<const Customer*> find(const QString& query, int limit = 6);
+    QList<const Customer*> find(const QString& query, int limit = 6, Spelling spelling = Spelling::Any);
     /// The same, but for a blank query the first of all.
-    QList<const Customer*> findOrList(const QString& query, int limit);
+    QList<const Customer*> findOrList(const QString& query, int limit, Spelling spelling = Spelling::Any);
     static auto readAhead(std::shared_ptr<const ShopData> shop) { return Kept<Index>::readAhead(shop); }
 
 private:
@@ -37,12 +37,29 @@ private:
     const Kept<Index> m_search;
 };
 
+/// The device's numbers for a search. Many a one was typed in groups, and is scanned without them.
+QStringList searchedNumbers(const Device& device);
+
+/// Finds devices by what they are, their numbers and their owner.
+class DeviceSearch {
+public:
+    void follow(const ShopData& shop);
+    /// Their places in the shop's list: newest first, below what is spelled so; all for a blank text.
+    std::vector<int> find(const QString& typed);
+
+private:
+    RecordSearch<Device> m_devices{[](const Device& device) {
+        return QStringList{device.brand, device.model, device.assetTag, device.osVersion} + searchedNumbers(device);
+    }};
+    RecordSearch<Customer> m_owners{[](const Customer& customer) { return QStringList{customer.name}; }};
+    OwnerPlaces<Device, Customer> m_ownerOf{&Device::customerId};
+    SortedPlaces<Device, DateTime, std::greater<>> m_newestFirst{&Device::createdAt};
+};
+
 /// Whether the shop has one of them for sale.
 bool isAnyForSale(const QList<const Device*>& devices);
 /// How a device is named in a list: where another one there has its title, the end of its serial number tells which it is.
 QString titleAmong(const Device& device, const QList<const Device*>& listed);
-/// The device's numbers for a search. Many a one was typed in groups, and is scanned without them.
-QStringList searchedNumbers(const Device& device);
 
 /// Asks for one of the shop's customers, or a new one; gives the id.
 Task<std::optional<QString>> pickCustomer(Caller from, QString title = {});

@@ -19,7 +19,8 @@ QStringList ItemSearch::find(const QString& query, const std::function<bool(cons
     m_search.lookFor(query);
     QStringList found;
     for (const int place : m_order.of(m_search.records())) {
-        if (!m_search.matches(place)) continue;  // first: most don't
+        // First: most don't. Enter sells the only match, so nothing is guessed.
+        if (!m_search.matches(place, Spelling::AsTyped)) continue;
         const PriceItem& item = m_search.records().at(place);
         if (wanted(item)) found << item.id;
     }

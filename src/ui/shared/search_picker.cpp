@@ -24,7 +24,7 @@ View SearchPicker::build() {
 
 void SearchPicker::takeOnlyMatch() {
     const QStringList ids = found(m_query.text());
-    if (ids.size() == 1) finish(ids.first());
+    if (ids.size() == 1 && isSure(m_query.text())) finish(ids.first());
 }
 
 void SearchPicker::enterList() {

@@ -14,6 +14,7 @@ protected:
     explicit SearchPicker(Look look);
 
     virtual QStringList found(const QString& query) = 0;  ///< the ids, in order
+    virtual bool isSure(const QString&) { return true; }  ///< whether Enter may take the only match
     virtual View row(const QString& id) = 0;              ///< a click finishes with the id
     virtual View nothingFound() { return {}; }
     virtual View otherWay() { return {}; }  ///< a button beside the one that cancels

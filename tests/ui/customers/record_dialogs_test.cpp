@@ -54,10 +54,10 @@ TEST_F(RecordDialogs, aBusinessIsAdded) {
 TEST_F(RecordDialogs, anAddressKeepsItsLinesWhenItIsEdited) {
     store->upsertCustomer({.id = "bo", .name = "Bo", .address = "Parkvej 1\n2100 Copenhagen"});
     start(showCustomerDialog(&desk, "bo"));
-    QTest::keyClicks(drive::find(desk, "Address"), "c/o Berg, ");
+    QTest::keyClicks(drive::find(desk, "Address"), "c/o Berg\r");
     picture("customer_address");
     click("Save");
-    EXPECT_EQ(saved().address, "c/o Berg, Parkvej 1\n2100 Copenhagen");
+    EXPECT_EQ(saved().address, "c/o Berg\nParkvej 1\n2100 Copenhagen");
 }
 
 TEST_F(RecordDialogs, whoIsACustomerAlreadyIsOffered) {

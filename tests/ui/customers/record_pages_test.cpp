@@ -214,7 +214,7 @@ TEST_F(RecordPages, aCustomerIsDeletedWithWhatBelongsToIt) {
         store->createSale({{.description = "Cable", .qty = 1, .unitPrice = 10}}, "Card", id);
         openCustomer(id);
         click("Delete");
-        if (id == QString("finn")) click("Remove the name from receipts too");
+        if (id == QString("finn")) click("Remove the name from receipts and the activity log too");
         drive::grab(desk, "customer_delete_named");
         click("Delete");
         EXPECT_FALSE(store->customer(id));
@@ -222,6 +222,11 @@ TEST_F(RecordPages, aCustomerIsDeletedWithWhatBelongsToIt) {
     const auto receipt = [&](int sale) { return textOf(saleReceipt(*store, store->sales().at(sale)).pdf()); };
     EXPECT_TRUE(receipt(0).contains("Eva Lind"));
     EXPECT_FALSE(receipt(1).contains("Finn Lind"));
+    const auto isLogged = [&](const QString& name) {
+        return std::ranges::any_of(store->activity(), [&](const ActivityEntry& line) { return line.text.contains(name); });
+    };
+    EXPECT_TRUE(isLogged("Eva Lind"));
+    EXPECT_FALSE(isLogged("Finn Lind"));
 
     openCustomer("clara");
     store->deleteCustomer("clara");

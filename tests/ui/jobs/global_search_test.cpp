@@ -99,6 +99,31 @@ TEST_F(Search, aSerialNumberTypedInGroupsIsFoundByItsScan) {
     EXPECT_TRUE(shows(store->job(id)->number)) << "its job is open";
 }
 
+TEST_F(Search, aDeviceWithoutAJobIsFoundToo) {
+    store->upsertDevice({.id = "tablet", .customerId = "fixit", .brand = "Apple", .model = "iPad", .serial = "356938035643809"});
+    Device corrected = *store->device("tablet");
+    corrected.serial = "352099001761481";
+    store->upsertDevice(corrected);
+    store->upsertDevice({.id = "used", .customerId = "anna", .model = "Walkman", .serial = "WM-1001"});
+    store->buyInDevice("used", "Passport", "Cash", "anna", 0, 50);
+    add(JobStatus::repairing);
+    start(showGlobalSearch(&desk));
+    search("apple");
+    EXPECT_TRUE(shows("Apple iPad") && !shows("Apple iPhone 15")) << "its job tells of that";
+    search("wm-1001");
+    EXPECT_TRUE(shows("S/N WM-1001 · The shop has it for sale."));
+    store->sellUsedDevice(store->usedDevices().at(0).id, "Cash", 90);
+    drive::settle();
+    EXPECT_TRUE(shows("S/N WM-1001"));
+    press(Qt::Key_Escape);
+
+    start(showScanned(&desk, "356938035643809"));  // from an invoice of before
+    picture("search_device");
+    press(Qt::Key_Return);
+    EXPECT_TRUE(shows("Until " + fmtDate(DateTime::now())) && shows("356938035643809"));
+    EXPECT_FALSE(shows("Name, phone, job number or IMEI"));
+}
+
 TEST_F(Search, showsTheLatestOpenJobsAndTellsOfMore) {
     const QString collected = add(JobStatus::collected);
     for (int i = 0; i < 12; ++i) add(JobStatus::intake);
