@@ -199,6 +199,7 @@ View BoardPage::panel() {
                .label = tr("Part, pin or net"),
                .icon = "search",
                .onSubmit = [this] { takeFirst(); },
+               .isWhole = true,
                .suggest = [this](const QString& text) { return find(text); }}
              .pad(12, 8, 12, 0),
          Scroll{Column{{when(m_measures, [this] { return bench(); }), selection(), toMeasure(), notes(), photos()}, 12}.pad(12)}
