@@ -28,10 +28,16 @@ std::vector<Suggestion> BoardPage::find(const QString& text) {
             if (const BoardPin& named = m_board.pins[pin]; m_board.pinName(named).compare(name, Qt::CaseInsensitive) == 0)
                 found.push_back({wanted.toUpper(), m_board.netName(named.net), "adjust", choose(&BoardPage::selectPin, pin)});
     };
+    const auto addNet = [&](int row) {
+        const auto count = m_board.pinsOfNet(row).size();
+        found.push_back(
+            {m_board.nets[row], trn(double(count), "1 pad", "{n} pads"), "timeline", choose(&BoardPage::selectNet, row)});
+    };
     // "U5 A3", "U5-A3" and "U5.A3" name a pin; "CN-1" is a part.
     static const QRegularExpression between("^[ .:-]+");
     enum class Fit { part, pin, start };
-    for (const Fit fit : {Fit::part, Fit::pin, Fit::start})
+    const int sameNet = m_board.findNet(wanted);
+    for (const Fit fit : {Fit::part, Fit::pin, Fit::start}) {
         for (size_t row = 0; row < m_board.parts.size() && found.size() < most / 2; ++row) {
             const BoardPart& part = m_board.parts[row];
             if (!part.pinCount) continue;
@@ -44,14 +50,15 @@ std::vector<Suggestion> BoardPage::find(const QString& text) {
                 if (const auto blank = between.match(pin); blank.hasMatch()) addPin(part, pin.remove(0, blank.capturedLength()));
             }
         }
+        if (fit == Fit::part && sameNet >= 0) addNet(sameNet);
+    }
     for (const bool atStart : {true, false})
         for (int net = 0; net < m_board.nets.size() && found.size() < most; ++net) {
             const auto at = m_board.nets[net].indexOf(wanted, 0, Qt::CaseInsensitive);
-            if (at < 0 || (at == 0) != atStart) continue;
-            const auto count = m_board.pinsOfNet(net).size();
-            found.push_back(
-                {m_board.nets[net], trn(double(count), "1 pad", "{n} pads"), "timeline", choose(&BoardPage::selectNet, net)});
+            if (at >= 0 && (at == 0) == atStart && net != sameNet) addNet(net);
         }
+    // In its own letters first: some boards have both.
+    std::ranges::stable_partition(found, [&](const Suggestion& hit) { return hit.title == wanted; });
     return found;
 }
 

@@ -134,6 +134,29 @@ TEST_F(BoardsTest, aReadingIsTypedWhereverTheKeyboardIs) {
     EXPECT_EQ(store->job(job)->readings.last().value, "-1.2");
 }
 
+TEST_F(BoardsTest, theExactNameIsFoundFirst) {
+    write("rails.brd",
+          "str_length:\nFormat:\n0 0\n2000 0\n2000 1200\nParts:\nC10 5 1\nC1 5 2\nSDA1 5 3\nPins:\n"
+          "500 600 0 1 PP3V3_S0_0\n700 600 0 2 PP3V3_S0\n900 600 0 3 SDA\n");
+    chooser.paths = {path("rails.brd")};
+    showDesk();
+    start(ui::pickAndOpenFile(&desk, {"phone", job}));
+    ASSERT_TRUE(waitFor("Board"));
+    for (const auto& [typed, found] : {std::pair("PP3V3_S0", "C1 · PP3V3_S0"),
+                                       {"pp3v3_s0", "C1 · PP3V3_S0"},
+                                       {"c1", "C1 · PP3V3_S0"},
+                                       {"sda", "SDA1 · SDA"}}) {
+        QWidget* search = drive::findField(desk, "Part, pin or net");
+        QTest::mouseClick(search, Qt::LeftButton);  // takes what was looked for before
+        QTest::keyClicks(search, typed);
+        drive::press(desk, Qt::Key_Return);
+        EXPECT_TRUE(shows(found)) << typed;
+        drive::press(desk, Qt::Key_F, Qt::ControlModifier);
+        drive::press(desk, Qt::Key_Return);
+        EXPECT_TRUE(shows(found)) << typed << ", again";
+    }
+}
+
 /// In each format, one pad on top and one below, on a board that its file keeps upside down.
 TEST_F(BoardsTest, aPadIsHitByMouseAndMeasured) {
     BenchPrefs::of(*store).meter = "manual";
