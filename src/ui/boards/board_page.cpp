@@ -67,7 +67,7 @@ void BoardPage::refreshScene() {
     m_measured.clear();
     if (const Job* job = this->job()) {
         QHash<int, const BoardReading*> last;
-        scene.notes = job->boardNotes;
+        scene.notes = notesHere();
         for (const BoardReading& reading : job->readings) {
             const int net = netOf(reading.net);
             if (net < 0) continue;
@@ -314,7 +314,7 @@ View BoardPage::toMeasure() {
 View BoardPage::notes() {
     if (!job()) return {};
     Views rows;
-    for (const BoardNote& note : job()->boardNotes)
+    for (const BoardNote& note : notesHere())
         rows.push_back(Row{{Clickable{.child = Text{note.text, type::small}.pad(6, 5, 6, 5),
                                       .onClick =
                                           [this, note] {
@@ -343,6 +343,13 @@ View BoardPage::photos() {
 
 // ---- notes and the file ----------------------------------------------------------------------------
 
+/// Earlier versions didn't keep on which of the job's boards a note is.
+QList<BoardNote> BoardPage::notesHere() const {
+    QList<BoardNote> notes = job()->boardNotes;
+    notes.removeIf([this](const BoardNote& note) { return !note.board.isEmpty() && note.board != m_mark; });
+    return notes;
+}
+
 Flow BoardPage::addNote() {
     const BoardPart& part = m_board.parts[m_part];
     const auto text =
@@ -353,7 +360,8 @@ Flow BoardPage::addNote() {
                          .w = part.box.width(),
                          .h = part.box.height(),
                          .text = text->trimmed(),
-                         .side = part.side};
+                         .side = part.side,
+                         .board = m_mark};
     store().editJob(m_whom.jobId, [&](Job& job) { job.boardNotes << note; });
 }
 

@@ -73,6 +73,7 @@ private:
     void beginAt(int pad);
     void nextPoint(std::optional<ReadingKind> kind = {}, bool asked = true);
     Flow showSchematic(QString manualId);
+    QList<BoardNote> notesHere() const;
     Flow addNote();
     void removeNote(const BoardNote& note);
     void mirror();

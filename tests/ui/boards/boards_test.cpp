@@ -157,6 +157,29 @@ TEST_F(BoardsTest, theExactNameIsFoundFirst) {
     }
 }
 
+TEST_F(BoardsTest, aNoteIsShownOnItsOwnBoard) {
+    store->editJob(job, [](Job& job) { job.boardNotes << BoardNote{.text = "Of an earlier version"}; });
+    const auto openOne = [&](const QString& name) {
+        ui::Navigator::of(&desk).closeAll();
+        chooser.paths = {path(name)};
+        start(ui::pickAndOpenFile(&desk, {"phone", job}));
+        ASSERT_TRUE(waitFor("Board"));
+        drive::settle();
+    };
+    showDesk();
+    openOne("board.brd");
+    click("Add note");
+    type("Note", "Corroded");
+    click("Save");
+    EXPECT_TRUE(waitFor("Corroded"));
+    write("lower.brd", "str_length:\nFormat:\n0 0\n2000 0\n2000 1200\nParts:\nU9 5 1\nPins:\n500 675 0 1 GND\n");
+    openOne("lower.brd");
+    EXPECT_FALSE(shows("Corroded"));
+    EXPECT_TRUE(shows("Of an earlier version"));
+    openOne("board.brd");
+    EXPECT_TRUE(shows("Corroded"));
+}
+
 /// In each format, one pad on top and one below, on a board that its file keeps upside down.
 TEST_F(BoardsTest, aPadIsHitByMouseAndMeasured) {
     BenchPrefs::of(*store).meter = "manual";
