@@ -77,9 +77,12 @@ void BoardPage::refreshScene() {
         for (const auto& [net, reading] : last.asKeyValueRange())
             if (!scene.marks.contains(net) || isBad(*reading)) scene.marks.insert(net, {judged(*reading), reading->display()});
     }
-    m_painter = std::make_shared<const LensPainter>([scene = std::move(scene)](const BoardLens& lens, QSize size, double ratio) {
-        return paintBoard(scene, lens, size, ratio);
-    });
+    m_painter = std::make_shared<const LensPainter>(
+        [scene = std::move(scene), names = m_names](const BoardLens& lens, QSize size, double ratio) {
+            BoardPicture picture = paintBoard(scene, lens, size, ratio);
+            names->store(std::make_shared<const std::vector<PaintedName>>(std::move(picture.names)));
+            return picture.image;
+        });
 }
 
 /// A reading beside what boards that work show there. Many type "pp_vdd" for the board's PP_VDD.

@@ -69,11 +69,26 @@ void BoardPage::takeFirst() {
     found.front().onChosen(this);
 }
 
-/// What was clicked stays where it is: a second click must meet it again.
+/// Of the part whose name was painted there; -1: none.
+int BoardPage::partNamedAt(QPointF at) const {
+    const auto names = m_names->load();
+    if (!names) return -1;
+    const auto named = std::ranges::find_if(*names, [at](const PaintedName& name) { return name.place.contains(at); });
+    return named == names->end() ? -1 : named->part;
+}
+
+/// What was clicked stays where it is: a second click must meet it again. A name counts before what only lies near it.
 void BoardPage::pick(QPointF at) {
     m_work->proposed.clear();
-    m_pin = m_map->pinAt(at, side(), 8 / m_look.lens().scale);
-    m_part = m_pin < 0 ? m_map->partAt(at, side()) : m_board.pins[m_pin].part;
+    const double pixel = 1 / m_look.lens().scale;
+    m_pin = m_map->pinAt(at, side(), 2 * pixel);
+    m_part = m_pin < 0 ? partNamedAt(at) : m_board.pins[m_pin].part;
+    if (m_part < 0) {
+        m_pin = m_map->pinAt(at, side(), 8 * pixel);
+        m_part = m_pin < 0 ? m_map->partAt(at, side()) : m_board.pins[m_pin].part;
+    } else if (m_board.parts[m_part].pinCount == 1) {
+        m_pin = m_board.parts[m_part].firstPin;
+    }
     m_net = m_pin < 0 ? -1 : m_board.pins[m_pin].net;
     m_look.keep(at);
     revealPad();

@@ -180,6 +180,26 @@ TEST_F(BoardsTest, aNoteIsShownOnItsOwnBoard) {
     EXPECT_TRUE(shows("Corroded"));
 }
 
+/// From afar it is larger than the part.
+TEST_F(BoardsTest, aClickOnANameSelectsItsPart) {
+    chooser.paths = {path("board.brd")};
+    showDesk();
+    start(ui::pickAndOpenFile(&desk, {{}, {}}));
+    ASSERT_TRUE(waitFor("Board"));
+    drive::finishWork();
+    QWidget* board = drive::find(desk, "Board");
+    const QTransform way = BoardLens::fitting({0, 0, 2000, 1200}, board->size()).toView(board->size());
+    const QPoint above = way.map(QPointF(600, 700)).toPoint() - QPoint(0, 10);
+    for (int click = 0; click < 2; ++click) {
+        QTest::mouseClick(board, Qt::LeftButton, {}, above);
+        drive::finishWork();
+        EXPECT_TRUE(shows("U1"));
+    }
+    QTest::mouseClick(board, Qt::LeftButton, {}, above - QPoint(0, 30));
+    drive::settle();
+    EXPECT_FALSE(shows("U1"));
+}
+
 /// In each format, one pad on top and one below, on a board that its file keeps upside down.
 TEST_F(BoardsTest, aPadIsHitByMouseAndMeasured) {
     BenchPrefs::of(*store).meter = "manual";
