@@ -30,5 +30,16 @@ struct BoardScene {
     QFont font;
 };
 
+/// A part's name as it stands in a picture.
+struct PaintedName {
+    QRectF place;  ///< on the board
+    int part;      ///< its row
+};
+
+struct BoardPicture {
+    QImage image;
+    std::vector<PaintedName> names;
+};
+
 /// Paints the board as the lens shows it. It needs no widget, so that a worker can do it: two million pins take a while.
-QImage paintBoard(const BoardScene& scene, const BoardLens& lens, QSize size, double pixelRatio = 1);
+BoardPicture paintBoard(const BoardScene& scene, const BoardLens& lens, QSize size, double pixelRatio = 1);

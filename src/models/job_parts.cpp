@@ -93,9 +93,10 @@ TL_CODEC(BoardReading)
 template <>
 struct Codec<BoardNote> {
     static BoardNote blank() { return {.id = {}}; }
-    static constexpr auto fields = std::tuple(field("id", &BoardNote::id, OwnId), field("x", &BoardNote::x),
-                                              field("y", &BoardNote::y), field("w", &BoardNote::w), field("h", &BoardNote::h),
-                                              field("text", &BoardNote::text, KeepsBoth), field("side", &BoardNote::side));
+    static constexpr auto fields =
+        std::tuple(field("id", &BoardNote::id, OwnId), field("x", &BoardNote::x), field("y", &BoardNote::y),
+                   field("w", &BoardNote::w), field("h", &BoardNote::h), field("text", &BoardNote::text, KeepsBoth),
+                   field("side", &BoardNote::side), field("board", &BoardNote::board, OmitDefault));
 };
 TL_CODEC(BoardNote)
 

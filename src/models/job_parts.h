@@ -122,6 +122,7 @@ struct BoardNote {
     double x = 0, y = 0, w = 0, h = 0;
     QString text;
     BoardSide side = BoardSide::top;
+    QString board = {};  ///< knows its file again; empty in notes of earlier versions, which may be of any
 
     TL_RECORD(BoardNote);
 };

@@ -74,7 +74,7 @@ void BoardPage::refreshScene() {
     m_measured.clear();
     if (const Job* job = this->job()) {
         QHash<int, const BoardReading*> last;
-        scene.notes = job->boardNotes;
+        scene.notes = notesHere();
         for (const BoardReading& reading : job->readings) {
             const int net = netOf(reading.net);
             if (net < 0) continue;
@@ -84,9 +84,12 @@ void BoardPage::refreshScene() {
         for (const auto& [net, reading] : last.asKeyValueRange())
             if (!scene.marks.contains(net) || isBad(*reading)) scene.marks.insert(net, {judged(*reading), reading->display()});
     }
-    m_painter = std::make_shared<const LensPainter>([scene = std::move(scene)](const BoardLens& lens, QSize size, double ratio) {
-        return paintBoard(scene, lens, size, ratio);
-    });
+    m_painter = std::make_shared<const LensPainter>(
+        [scene = std::move(scene), names = m_names](const BoardLens& lens, QSize size, double ratio) {
+            BoardPicture picture = paintBoard(scene, lens, size, ratio);
+            names->store(std::make_shared<const std::vector<PaintedName>>(std::move(picture.names)));
+            return picture.image;
+        });
 }
 
 /// A reading beside what boards that work show there. Many type "pp_vdd" for the board's PP_VDD.
@@ -206,6 +209,7 @@ View BoardPage::panel() {
                .label = tr("Part, pin or net"),
                .icon = "search",
                .onSubmit = [this] { takeFirst(); },
+               .isWhole = true,
                .suggest = [this](const QString& text) { return find(text); }}
              .pad(12, 8, 12, 0),
          Scroll{Column{{when(m_measures, [this] { return bench(); }), selection(), toMeasure(), notes(), photos()}, 12}.pad(12)}
@@ -320,7 +324,7 @@ View BoardPage::toMeasure() {
 View BoardPage::notes() {
     if (!job()) return {};
     Views rows;
-    for (const BoardNote& note : job()->boardNotes)
+    for (const BoardNote& note : notesHere())
         rows.push_back(Row{{Clickable{.child = Text{note.text, type::small}.pad(6, 5, 6, 5),
                                       .onClick =
                                           [this, note] {
@@ -349,6 +353,13 @@ View BoardPage::photos() {
 
 // ---- notes and the file ----------------------------------------------------------------------------
 
+/// Earlier versions didn't keep on which of the job's boards a note is.
+QList<BoardNote> BoardPage::notesHere() const {
+    QList<BoardNote> notes = job()->boardNotes;
+    notes.removeIf([this](const BoardNote& note) { return !note.board.isEmpty() && note.board != m_mark; });
+    return notes;
+}
+
 Flow BoardPage::addNote() {
     const BoardPart& part = m_board.parts[m_part];
     const auto text =
@@ -359,7 +370,8 @@ Flow BoardPage::addNote() {
                          .w = part.box.width(),
                          .h = part.box.height(),
                          .text = text->trimmed(),
-                         .side = part.side};
+                         .side = part.side,
+                         .board = m_mark};
     store().editJob(m_whom.jobId, [&](Job& job) { job.boardNotes << note; });
 }
 

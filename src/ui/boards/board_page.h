@@ -1,4 +1,6 @@
 #pragma once
+#include <atomic>
+
 #include "bench/bench_meter.h"
 #include "boardview/board_picture.h"
 #include "ui/boards/boards.h"
@@ -60,6 +62,7 @@ private:
     std::vector<Suggestion> find(const QString& text);
     void takeFirst();
     void pick(QPointF at);
+    int partNamedAt(QPointF at) const;
     void mark(int pin);
     int padOf(int net) const;
     void selectPin(int pin);
@@ -74,6 +77,7 @@ private:
     void beginAt(int pad);
     void nextPoint(std::optional<ReadingKind> kind = {}, bool asked = true);
     Flow showSchematic(QString manualId);
+    QList<BoardNote> notesHere() const;
     Flow addNote();
     void removeNote(const BoardNote& note);
     void mirror();
@@ -89,6 +93,8 @@ private:
     TextValue m_search;
     QHash<QString, int> m_netRows;
     std::shared_ptr<const LensPainter> m_painter;
+    using PaintedNames = std::atomic<std::shared_ptr<const std::vector<PaintedName>>>;  // a worker paints them
+    const std::shared_ptr<PaintedNames> m_names = std::make_shared<PaintedNames>();
     QList<GoodNet> m_good;  // what boards that work show, in measuring order
     std::map<std::pair<int, ReadingKind>, BoardReading> m_measured;
     int m_net = -1, m_part = -1, m_pin = -1;

@@ -28,10 +28,16 @@ std::vector<Suggestion> BoardPage::find(const QString& text) {
             if (const BoardPin& named = m_board.pins[pin]; m_board.pinName(named).compare(name, Qt::CaseInsensitive) == 0)
                 found.push_back({wanted.toUpper(), m_board.netName(named.net), "adjust", choose(&BoardPage::selectPin, pin)});
     };
+    const auto addNet = [&](int row) {
+        const auto count = m_board.pinsOfNet(row).size();
+        found.push_back(
+            {m_board.nets[row], trn(double(count), "1 pad", "{n} pads"), "timeline", choose(&BoardPage::selectNet, row)});
+    };
     // "U5 A3", "U5-A3" and "U5.A3" name a pin; "CN-1" is a part.
     static const QRegularExpression between("^[ .:-]+");
     enum class Fit { part, pin, start };
-    for (const Fit fit : {Fit::part, Fit::pin, Fit::start})
+    const int sameNet = m_board.findNet(wanted);
+    for (const Fit fit : {Fit::part, Fit::pin, Fit::start}) {
         for (size_t row = 0; row < m_board.parts.size() && found.size() < most / 2; ++row) {
             const BoardPart& part = m_board.parts[row];
             if (!part.pinCount) continue;
@@ -44,14 +50,15 @@ std::vector<Suggestion> BoardPage::find(const QString& text) {
                 if (const auto blank = between.match(pin); blank.hasMatch()) addPin(part, pin.remove(0, blank.capturedLength()));
             }
         }
+        if (fit == Fit::part && sameNet >= 0) addNet(sameNet);
+    }
     for (const bool atStart : {true, false})
         for (int net = 0; net < m_board.nets.size() && found.size() < most; ++net) {
             const auto at = m_board.nets[net].indexOf(wanted, 0, Qt::CaseInsensitive);
-            if (at < 0 || (at == 0) != atStart) continue;
-            const auto count = m_board.pinsOfNet(net).size();
-            found.push_back(
-                {m_board.nets[net], trn(double(count), "1 pad", "{n} pads"), "timeline", choose(&BoardPage::selectNet, net)});
+            if (at >= 0 && (at == 0) == atStart && net != sameNet) addNet(net);
         }
+    // In its own letters first: some boards have both.
+    std::ranges::stable_partition(found, [&](const Suggestion& hit) { return hit.title == wanted; });
     return found;
 }
 
@@ -62,11 +69,26 @@ void BoardPage::takeFirst() {
     found.front().onChosen(this);
 }
 
-/// What was clicked stays where it is: a second click must meet it again.
+/// Of the part whose name was painted there; -1: none.
+int BoardPage::partNamedAt(QPointF at) const {
+    const auto names = m_names->load();
+    if (!names) return -1;
+    const auto named = std::ranges::find_if(*names, [at](const PaintedName& name) { return name.place.contains(at); });
+    return named == names->end() ? -1 : named->part;
+}
+
+/// What was clicked stays where it is: a second click must meet it again. A name counts before what only lies near it.
 void BoardPage::pick(QPointF at) {
     m_work->proposed.clear();
-    m_pin = m_map->pinAt(at, side(), 8 / m_look.lens().scale);
-    m_part = m_pin < 0 ? m_map->partAt(at, side()) : m_board.pins[m_pin].part;
+    const double pixel = 1 / m_look.lens().scale;
+    m_pin = m_map->pinAt(at, side(), 2 * pixel);
+    m_part = m_pin < 0 ? partNamedAt(at) : m_board.pins[m_pin].part;
+    if (m_part < 0) {
+        m_pin = m_map->pinAt(at, side(), 8 * pixel);
+        m_part = m_pin < 0 ? m_map->partAt(at, side()) : m_board.pins[m_pin].part;
+    } else if (m_board.parts[m_part].pinCount == 1) {
+        m_pin = m_board.parts[m_part].firstPin;
+    }
     m_net = m_pin < 0 ? -1 : m_board.pins[m_pin].net;
     m_look.keep(at);
     revealPad();

@@ -134,6 +134,72 @@ TEST_F(BoardsTest, aReadingIsTypedWhereverTheKeyboardIs) {
     EXPECT_EQ(store->job(job)->readings.last().value, "-1.2");
 }
 
+TEST_F(BoardsTest, theExactNameIsFoundFirst) {
+    write("rails.brd",
+          "str_length:\nFormat:\n0 0\n2000 0\n2000 1200\nParts:\nC10 5 1\nC1 5 2\nSDA1 5 3\nPins:\n"
+          "500 600 0 1 PP3V3_S0_0\n700 600 0 2 PP3V3_S0\n900 600 0 3 SDA\n");
+    chooser.paths = {path("rails.brd")};
+    showDesk();
+    start(ui::pickAndOpenFile(&desk, {"phone", job}));
+    ASSERT_TRUE(waitFor("Board"));
+    for (const auto& [typed, found] : {std::pair("PP3V3_S0", "C1 · PP3V3_S0"),
+                                       {"pp3v3_s0", "C1 · PP3V3_S0"},
+                                       {"c1", "C1 · PP3V3_S0"},
+                                       {"sda", "SDA1 · SDA"}}) {
+        QWidget* search = drive::findField(desk, "Part, pin or net");
+        QTest::mouseClick(search, Qt::LeftButton);  // takes what was looked for before
+        QTest::keyClicks(search, typed);
+        drive::press(desk, Qt::Key_Return);
+        EXPECT_TRUE(shows(found)) << typed;
+        drive::press(desk, Qt::Key_F, Qt::ControlModifier);
+        drive::press(desk, Qt::Key_Return);
+        EXPECT_TRUE(shows(found)) << typed << ", again";
+    }
+}
+
+TEST_F(BoardsTest, aNoteIsShownOnItsOwnBoard) {
+    store->editJob(job, [](Job& job) { job.boardNotes << BoardNote{.text = "Of an earlier version"}; });
+    const auto openOne = [&](const QString& name) {
+        ui::Navigator::of(&desk).closeAll();
+        chooser.paths = {path(name)};
+        start(ui::pickAndOpenFile(&desk, {"phone", job}));
+        ASSERT_TRUE(waitFor("Board"));
+        drive::settle();
+    };
+    showDesk();
+    openOne("board.brd");
+    click("Add note");
+    type("Note", "Corroded");
+    click("Save");
+    EXPECT_TRUE(waitFor("Corroded"));
+    write("lower.brd", "str_length:\nFormat:\n0 0\n2000 0\n2000 1200\nParts:\nU9 5 1\nPins:\n500 675 0 1 GND\n");
+    openOne("lower.brd");
+    EXPECT_FALSE(shows("Corroded"));
+    EXPECT_TRUE(shows("Of an earlier version"));
+    openOne("board.brd");
+    EXPECT_TRUE(shows("Corroded"));
+}
+
+/// From afar it is larger than the part.
+TEST_F(BoardsTest, aClickOnANameSelectsItsPart) {
+    chooser.paths = {path("board.brd")};
+    showDesk();
+    start(ui::pickAndOpenFile(&desk, {{}, {}}));
+    ASSERT_TRUE(waitFor("Board"));
+    drive::finishWork();
+    QWidget* board = drive::find(desk, "Board");
+    const QTransform way = BoardLens::fitting({0, 0, 2000, 1200}, board->size()).toView(board->size());
+    const QPoint above = way.map(QPointF(600, 700)).toPoint() - QPoint(0, 10);
+    for (int click = 0; click < 2; ++click) {
+        QTest::mouseClick(board, Qt::LeftButton, {}, above);
+        drive::finishWork();
+        EXPECT_TRUE(shows("U1"));
+    }
+    QTest::mouseClick(board, Qt::LeftButton, {}, above - QPoint(0, 30));
+    drive::settle();
+    EXPECT_FALSE(shows("U1"));
+}
+
 /// In each format, one pad on top and one below, on a board that its file keeps upside down.
 TEST_F(BoardsTest, aPadIsHitByMouseAndMeasured) {
     BenchPrefs::of(*store).meter = "manual";
