@@ -138,8 +138,8 @@ Block blocks::warrantyAndTerms(const AppSettings& settings, std::optional<int> w
                    });
 }
 
-QImage blocks::media(const DocumentShop& shop, const QString& name, QSizeF frame, Fit fit) {
-    return name.isEmpty() ? QImage() : readPicture(shop.mediaFile(name), frame, fit);
+QImage blocks::media(const DocumentShop& shop, const QString& name, QSizeF frame) {
+    return name.isEmpty() ? QImage() : readPicture(shop.mediaFile(name), frame);
 }
 
 QImage blocks::handwriting(const DocumentShop& shop, const QString& name) {

@@ -44,7 +44,7 @@ QString warrantyText(int days);
 page::Block warrantyAndTerms(const AppSettings& settings, std::optional<int> warrantyDays, bool onInvoice = false);
 
 /// A picture of the records; a null image when there is none that can be read.
-QImage media(const DocumentShop& shop, const QString& name, QSizeF frame, page::Fit fit = page::Fit::Contain);
+QImage media(const DocumentShop& shop, const QString& name, QSizeF frame);
 /// What somebody signed, without the empty rest of the pad: on a large screen that is most of it.
 QImage handwriting(const DocumentShop& shop, const QString& name);
 /// A line to sign on. Without a picture it is signed by hand.

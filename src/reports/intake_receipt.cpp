@@ -16,15 +16,14 @@ constexpr QSizeF kPhotoSize(160 - 2 * kLine, 120 - 2 * kLine);  // within the li
 /// Of those that were there with the receipt, or of the later ones.
 Block photos(const JobRecords& records, bool later) {
     Blocks frames;
-    int taken = 0;
     for (const JobPhoto& photo : records.job.photos) {
+        if (frames.size() == kMostPhotos) break;
         if (!photo.caption.isEmpty()) continue;  // a picture from the bench says what it shows
         if (later != (records.job.receiptAt() && photo.at > *records.job.receiptAt())) continue;
-        if (++taken > kMostPhotos) break;
-        const QImage picture = media(records.shop, photo.file, kPhotoSize, Fit::Cover);
+        const QImage picture = media(records.shop, photo.file, kPhotoSize);
         if (!picture.isNull())
             frames << Box({.border = color::hairline, .line = kLine, .padding = {kLine, kLine, kLine, kLine}},
-                          Picture(picture, kPhotoSize, Fit::Cover));
+                          Picture(picture, kPhotoSize));
     }
     return Wrap(frames);
 }

@@ -119,7 +119,7 @@ TEST(IntakeReceipt, HoldsTextsFarTooLongAndSixPhotosAtMostInTheCustomersLanguage
     EXPECT_EQ(tr("Customer"), "Customer");
     for (int i = 0; i < pages.size(); ++i) EXPECT_TRUE(pages[i].contains(job.number)) << i;
 
-    EXPECT_EQ(colorsIn(pdf, colors), (QList<int>{0, 2, 3, 4, 5}));
+    EXPECT_EQ(colorsIn(pdf, colors), (QList<int>{0, 2, 3, 4, 5, 6})) << "the second is missing";
 }
 
 TEST(IntakeReceipt, LeavesOutWhatIsNotThere) {

@@ -167,17 +167,14 @@ TEST(Page, CodesScanBack) {
     EXPECT_TRUE(Barcode("4006381333932", 30, Barcode::Ean13).isNothing());
 }
 
-TEST(Page, PicturesFitOrFillTheirFrame) {
+TEST(Page, PicturesAreSeenWhole) {
     QImage wide = plain({400, 100}, Qt::blue);
     QPainter(&wide).fillRect(0, 0, 100, 100, Qt::red);
-    const auto at = [&](Fit fit, int x, int y) {
-        const Paper paper{.size = {100, 100}, .flow = Paper::OneLabel};
-        return Document({"Picture"}, {.paper = paper, .body = Picture(wide, {100, 100}, fit)}).toImage(0, 72).pixelColor(x, y);
-    };
-    EXPECT_EQ(at(Fit::Contain, 50, 10), QColor(Qt::white));
-    EXPECT_EQ(at(Fit::Contain, 10, 50), QColor(Qt::red));
-    EXPECT_EQ(at(Fit::Cover, 50, 10), QColor(Qt::blue));
-    EXPECT_EQ(at(Fit::Cover, 3, 50), QColor(Qt::blue));
+    const Paper paper{.size = {100, 100}, .flow = Paper::OneLabel};
+    const QImage shown = Document({"Picture"}, {.paper = paper, .body = Picture(wide, {100, 100})}).toImage(0, 72);
+    EXPECT_EQ(shown.pixelColor(50, 10), QColor(Qt::white));
+    EXPECT_EQ(shown.pixelColor(10, 50), QColor(Qt::red));
+    EXPECT_EQ(shown.pixelColor(90, 50), QColor(Qt::blue));
 }
 
 TEST(Page, ALogoOfTwoColoursKeepsThem) {

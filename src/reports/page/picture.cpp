@@ -28,36 +28,25 @@ private:
 
 class PictureLaid : public Laid {
 public:
-    PictureLaid(QImage image, QSizeF frame, Fit fit)
-        : Laid(frame.height()), m_image(std::move(image)), m_frame(frame), m_fit(fit) {}
+    PictureLaid(QImage image, QSizeF frame) : Laid(frame.height()), m_image(std::move(image)), m_frame(frame) {}
     void paint(QPainter& painter, QPointF at) const override {
-        const QSizeF own = m_image.size();
-        const QRectF frame(at, m_frame);
-        QRectF source({}, own), target = frame;
-        if (m_fit == Fit::Contain) {
-            target.setSize(own.scaled(m_frame, Qt::KeepAspectRatio));
-            target.moveCenter(frame.center());
-        } else {
-            source.setSize(m_frame.scaled(own, Qt::KeepAspectRatio));
-            source.moveCenter({own.width() / 2, own.height() / 2});
-        }
-        painter.drawImage(target, m_image, source);
+        QRectF target({}, QSizeF(m_image.size()).scaled(m_frame, Qt::KeepAspectRatio));
+        target.moveCenter(QRectF(at, m_frame).center());
+        painter.drawImage(target, m_image);
     }
 
 private:
     QImage m_image;
     QSizeF m_frame;
-    Fit m_fit;
 };
 
 class PictureNode : public ScaledNode {
 public:
-    PictureNode(QImage image, QSizeF frame, Fit fit) : ScaledNode(frame), m_image(std::move(image)), m_fit(fit) {}
-    LaidPtr lay(double width) const override { return std::make_shared<PictureLaid>(m_image, sizeFor(width), m_fit); }
+    PictureNode(QImage image, QSizeF frame) : ScaledNode(frame), m_image(std::move(image)) {}
+    LaidPtr lay(double width) const override { return std::make_shared<PictureLaid>(m_image, sizeFor(width)); }
 
 private:
     QImage m_image;
-    Fit m_fit;
 };
 
 /// The dark modules of a code as one shape, a unit each, so that no seams show between them.
@@ -136,17 +125,16 @@ private:
 
 }  // namespace
 
-Picture::Picture(const QImage& image, QSizeF frame, Fit fit)
-    : Block(image.isNull() ? nullptr : std::make_shared<PictureNode>(image, frame, fit)) {}
+Picture::Picture(const QImage& image, QSizeF frame)
+    : Block(image.isNull() ? nullptr : std::make_shared<PictureNode>(image, frame)) {}
 
-QImage readPicture(const QString& path, QSizeF frame, Fit fit) {
+QImage readPicture(const QString& path, QSizeF frame) {
     QImageReader reader(path);
     reader.setAutoTransform(true);
     // A phone's photo is turned only after it has been scaled.
     if (reader.transformation() & QImageIOHandler::TransformationRotate90) frame.transpose();
     const QSize full = reader.size();
-    const QSize needed = full.scaled((frame * (kPrintDpi / 72)).toSize(),
-                                     fit == Fit::Cover ? Qt::KeepAspectRatioByExpanding : Qt::KeepAspectRatio);
+    const QSize needed = full.scaled((frame * (kPrintDpi / 72)).toSize(), Qt::KeepAspectRatio);
     // Qt scales a picture of two colours, as many a logo is, to black and white dots.
     const bool isTwoColoured = reader.imageFormat() == QImage::Format_Mono;
     if (full.isValid() && needed.width() < full.width() && !isTwoColoured) reader.setScaledSize(needed);

@@ -5,19 +5,14 @@
 
 namespace page {
 
-enum class Fit {
-    Contain,  ///< all of it is seen
-    Cover,    ///< the frame is filled, and what stands over is cut off
-};
-
-/// A picture in a frame of this size; no picture leaves no trace.
+/// The whole picture in a frame of this size; no picture leaves no trace.
 class Picture : public Block {
 public:
-    Picture(const QImage& image, QSizeF frame, Fit fit = Fit::Contain);
+    Picture(const QImage& image, QSizeF frame);
 };
 
 /// Reads a picture no finer than a frame of this size can show in print; a null image if it cannot be read.
-QImage readPicture(const QString& path, QSizeF frame, Fit fit = Fit::Contain);
+QImage readPicture(const QString& path, QSizeF frame);
 
 /// A QR code of exactly this data, without a margin; nothing when it cannot hold the data.
 class QrCode : public Block {

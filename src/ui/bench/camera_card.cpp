@@ -1,5 +1,3 @@
-#include <QImageReader>
-
 #include "models/format.h"
 #include "ui/bench/bench.h"
 #include "ui/bench/bench_camera.h"
@@ -10,6 +8,7 @@
 #include "ui/shared/shop.h"
 #include "ui/shared/thumbnail.h"
 #include "util/joined.h"
+#include "util/told_error.h"
 #include "util/worker.h"
 
 namespace ui {
@@ -60,15 +59,6 @@ struct Sight {
     void update(SightWidget& w) const { w.setZoom(zoom); }
     UI_MODIFIERS
 };
-
-QImage readPicture(const QString& file) {
-    QImageReader reader(file);
-    reader.setAutoTransform(true);
-    reader.setDecideFormatFromContent(true);
-    QImage picture = reader.read();
-    if (picture.isNull()) throw std::runtime_error(reader.errorString().toStdString());
-    return picture;
-}
 
 class CameraCard : public ShopScreen {
 public:
@@ -229,7 +219,8 @@ private:
             if (!file.isEmpty()) {
                 for (const JobPhoto& photo : job() ? job()->photos : QList<JobPhoto>())
                     if (photo.file == file) caption = photo.caption;
-                picture = co_await onWorker([path = store().mediaFile(file)] { return readPicture(path); });
+                picture = co_await onWorker([path = store().mediaFile(file)] { return readPhoto(path); });
+                if (picture.isNull()) throw ToldError(tr("This image could not be read. Use a PNG or JPG file."));
             }
             const auto marks = here ? co_await showMarkup(this, picture) : std::nullopt;
             if (marks) {

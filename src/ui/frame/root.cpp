@@ -45,6 +45,9 @@ Root::Root() {
     m_languageListener = L10n::onChange([this] { translate(); });
     store().onChange(this, [this] { followStore(); });
     m_writes.callOnTimeout(this, &Root::followStore);
+    auto* clock = new QTimer(this);  // it also runs on a locked shop, where customers would see the sale all night
+    clock->callOnTimeout(endLeftSale);
+    clock->start(std::chrono::minutes(1));
     Navigator::of(this).setGate([this](const QWidget* from) { return mayAppear(from); });
     setKnownCodes(isCounterCode);
     recallScanner(uiPrefs().scannerForUs(), [](bool isForUs) { uiPrefs().setScannerForUs(isForUs); });

@@ -39,7 +39,6 @@ Shell::Shell() {
     connect(clock, &QTimer::timeout, this,
             [this, last = DateTime::now(), attention = attentionIn(store(), DateTime::now())]() mutable {
                 const DateTime now = DateTime::now();
-                endLeftSale();
                 const DateTime before = std::exchange(last, now);
                 const bool isNewHour = !sameDay(before, now) || before.hour() != now.hour();
                 const Attention waiting = attentionIn(store(), now);

@@ -1,5 +1,7 @@
 #include <QBuffer>
+#include <QDesktopServices>
 #include <QFileInfo>
+#include <QUrl>
 
 #include "ui/purchases/purchase_dialog.h"
 #include "ui/shared/common.h"
@@ -28,7 +30,7 @@ Task<> openReceipt(Caller from, QString mediaName) {
     const QString path = store().mediaFile(mediaName);
     try {
         if (!QFile::exists(path)) throw FileError(path, "File not found");
-        co_await deliverFiles({path});
+        if (!QDesktopServices::openUrl(QUrl::fromLocalFile(path))) co_await deliverFiles({path});  // no program shows it
     } catch (...) {
         snack(from, ::tr("Could not open the receipt: {error}", {{"error", friendlyError(std::current_exception())}}));
     }

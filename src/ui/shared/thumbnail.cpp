@@ -17,6 +17,13 @@ QImage onPaper(const QImage& picture) {
     return paper;
 }
 
+QImage readPhoto(const QString& file) {
+    QImageReader reader(file);
+    reader.setAutoTransform(true);
+    reader.setDecideFormatFromContent(true);
+    return onPaper(reader.read());
+}
+
 QByteArray thumbnailOf(QIODevice& photo, int width) {
     QImageReader reader(&photo);
     reader.setAutoTransform(true);

@@ -7,7 +7,9 @@ namespace ui {
 
 /// A signature is kept without its paper, and can't be read on a dark ground.
 QImage onPaper(const QImage& picture);
-/// A photo as a small JPEG, of which many can be kept; empty when it can't be read. It takes its time: see onWorker.
+/// A whole photo, as one looks at it; a null image when it can't be read. It takes its time: see onWorker.
+QImage readPhoto(const QString& file);
+/// A photo as a small JPEG, of which many can be kept; empty when it can't be read. It takes its time, too.
 QByteArray thumbnailOf(QIODevice& photo, int width);
 
 /// A photo from a file that fills its place, cut where it doesn't fit. A worker reads it.

@@ -7,6 +7,7 @@
 #include "ui/frame/root.h"
 #include "ui/frame/sidebar.h"
 #include "ui/frame/toolbar.h"
+#include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/destinations.h"
 #include "ui/shared/ui_prefs.h"
@@ -39,6 +40,13 @@ protected:
         await(store->setPin("Mia Holm", "1111"));
         await(store->setPin("Ben", "2222"));
         store->updateSettings([](AppSettings& s) { s.staffLock = true; });
+        drive::settle();
+    }
+    void pass(std::chrono::minutes time) {
+        passTime(time);
+        for (QTimer* clock : window->findChildren<QTimer*>())
+            if (clock->isActive() && clock->intervalAsDuration() == std::chrono::minutes(1))
+                QMetaObject::invokeMethod(clock, "timeout");
         drive::settle();
     }
     /// The page names much that the sidebar names too.
@@ -114,13 +122,6 @@ TEST_F(ShellTest, aPromiseThatPassesShowsWithoutAClick) {
     setNow(DateTime::local(2026, 3, 18, 3));
     const QString id = store->createJob({}, {}, "Broken").id;
     store->editJob(id, [](Job& job) { job.promisedAt = DateTime::now() + std::chrono::minutes(10); });
-    const auto pass = [&](std::chrono::minutes time) {
-        passTime(time);
-        for (QTimer* clock : window->findChildren<QTimer*>())
-            if (clock->isActive() && clock->intervalAsDuration() == std::chrono::minutes(1))
-                QMetaObject::invokeMethod(clock, "timeout");
-        drive::settle();
-    };
     show();
     EXPECT_TRUE(drive::shows(*window, "Nothing urgent."));
     pass(std::chrono::minutes(11));
@@ -128,6 +129,21 @@ TEST_F(ShellTest, aPromiseThatPassesShowsWithoutAClick) {
     EXPECT_TRUE(drive::shows(*window, "Working late"));
     pass(std::chrono::hours(5));
     EXPECT_TRUE(drive::shows(*window, "Good morning"));
+}
+
+TEST_F(ShellTest, customersSeeNoSaleAllNightThatWasLeftInALockedShop) {
+    store->upsertItem({.name = "Cable", .price = 9});
+    show();
+    shellGoTo().set(Destination::counter);
+    drive::settle();
+    drive::click(*window, "Cable");
+    lock();
+    ASSERT_TRUE(store->locked());
+    pass(std::chrono::minutes(50));
+    EXPECT_TRUE(counterScreen().get()) << "whoever sells it only looks for something";
+    pass(std::chrono::minutes(10));
+    EXPECT_FALSE(counterScreen().get());
+    EXPECT_TRUE(store->sales().isEmpty());
 }
 
 TEST_F(ShellTest, keysLeadToPagesAndToggleTheSidebar) {

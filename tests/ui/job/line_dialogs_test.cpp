@@ -110,8 +110,10 @@ TEST_F(JobDialogs, aPhotoIsLookedAtAndDeleted) {
     QWidget& shown = *drive::find(desk, "Photo");
     const auto middle = [&] { return shown.grab().toImage().pixelColor(shown.rect().center() * shown.devicePixelRatio()); };
     EXPECT_TRUE(drive::waitUntil([&] { return middle() == QColor(60, 90, 140); }));
-    shown.setFocus();
+    const auto corner = [&] { return shown.grab().toImage().pixelColor(2, 2); };
+    EXPECT_NE(corner(), middle());
     for (int i = 0; i < 9; ++i) drive::press(desk, Qt::Key_Plus);
+    EXPECT_EQ(corner(), middle()) << "it fills its place";
     drive::press(desk, Qt::Key_Right);
     picture("photo");
     click("Delete photo");

@@ -1,3 +1,5 @@
+#include <QDesktopServices>
+
 #include "purchases_fixture.h"
 #include "support/http_test_server.h"
 #include "support/pictures.h"
@@ -22,6 +24,16 @@ protected:
         picture.save(path("receipt.JPEG"));
         return path("receipt.JPEG");
     }
+};
+
+/// What the system has for files.
+class OutsideProgram : public QObject {
+    Q_OBJECT
+public:
+    OutsideProgram() { QDesktopServices::setUrlHandler("file", this, "open"); }
+    ~OutsideProgram() override { QDesktopServices::unsetUrlHandler("file"); }
+    Q_INVOKABLE void open(const QUrl& url) { opened = url; }
+    QUrl opened;
 };
 
 TEST_F(Dialog, aForeignReceiptIsReadAndItsPartsGoIntoStock) {
@@ -81,8 +93,11 @@ TEST_F(Dialog, aReceiptThatCannotBeReadIsEnteredByHand) {
     const Purchase saved = store->purchases().last();
     EXPECT_TRUE(saved.photo.endsWith(".heic"));
 
-    QFile::remove(store->mediaFile(saved.photo));
     open(saved.id);
+    const OutsideProgram program;
+    click("Open");
+    EXPECT_EQ(program.opened, QUrl::fromLocalFile(store->mediaFile(saved.photo)));
+    QFile::remove(store->mediaFile(saved.photo));
     click("Open");
     EXPECT_TRUE(drive::waitUntil([&] { return !drive::findAll(desk, "Open").isEmpty(); }));
     drive::grab(desk, "purchase_receipt_gone");
@@ -313,3 +328,5 @@ TEST_F(Dialog, linesAreNotDroppedWithoutAQuestion) {
 }
 
 }  // namespace
+
+#include "purchase_dialog_test.moc"
