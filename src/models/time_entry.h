@@ -15,7 +15,12 @@ struct TimeEntry {
     QString note;
     bool edited = false;  ///< changed by hand afterwards
 
-    DateTime::Duration duration() const { return std::max(DateTime::Duration(0), end.value_or(DateTime::now()) - start); }
+    /// Between the minutes that a clock shows, so that hours agree with the times beside them.
+    static DateTime::Duration worked(DateTime from, DateTime to) {
+        const auto minute = [](DateTime at) { return std::chrono::floor<std::chrono::minutes>(DateTime::Duration(at.micros())); };
+        return minute(to) - minute(from);
+    }
+    DateTime::Duration duration() const { return std::max(DateTime::Duration(0), worked(start, end.value_or(DateTime::now()))); }
 
     TL_RECORD(TimeEntry);
 };

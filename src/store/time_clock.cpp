@@ -59,7 +59,7 @@ OrderedMap<DateTime::Duration> AppStore::hoursByPerson(DateTime from, DateTime t
         const DateTime start = std::max({entry->start, from, counted.value(entry->person)});
         const DateTime end = std::min(entry->end.value_or(DateTime::now()), to);
         if (start >= end) continue;
-        hours[entry->person] += end - start;
+        hours[entry->person] += TimeEntry::worked(start, end);
         counted[entry->person] = end;
     }
     return hours;

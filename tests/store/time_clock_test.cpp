@@ -34,6 +34,14 @@ TEST_F(StoreTest, WhoClockedInOnTwoPcsThatWereApartWorkedOnce) {
     EXPECT_EQ(store->hoursByPerson(DateTime::now().startOfDay(), DateTime::now()).value("Ada"), 8h);
 }
 
+TEST_F(StoreTest, HoursAgreeWithTheTimesThatAreShown) {
+    const auto at = [](int hour, int minute, int second) { return DateTime::local(2026, 3, 2, hour, minute, second); };
+    store->saveTimeEntry({.person = "Ada", .start = at(9, 2, 50), .end = at(12, 2, 10)});
+    store->saveTimeEntry({.person = "Ada", .start = at(12, 30, 50), .end = at(18, 30, 10)});
+    EXPECT_EQ(store->timeEntries().at(0).duration(), 3h);
+    EXPECT_EQ(store->hoursByPerson(at(0, 0, 0), at(23, 0, 0)).value("Ada"), 9h);
+}
+
 TEST_F(StoreTest, HoursCountOnlyWithinThePeriod) {
     const auto at = [](int hour) { return DateTime::local(2026, 3, 2, hour); };
     setNow(at(17));

@@ -16,10 +16,14 @@ namespace ui {
 
 // ---- arrival ----------------------------------------------------------------------------------
 
-Task<> arriveForAppointment(Caller widget, QString appointmentId) {
+Task<> arriveForAppointment(Caller widget, QString appointmentId, QString jobId) {
+    if (store().job(jobId))
+        store().editAppointment(appointmentId, [&](Appointment& visit) {
+            if (visit.jobId.isEmpty()) visit.jobId = jobId;
+        });
     const Appointment* visit = store().appointments().find(appointmentId);
     if (!visit) co_return;
-    QString jobId = visit->jobId;
+    jobId = visit->jobId;
     if (jobId.isEmpty() && !store().device(visit->deviceId)) {
         const QString customerId = store().customer(visit->customerId) ? visit->customerId : QString();
         co_return co_await startNewJob(widget, customerId, {}, appointmentId);

@@ -29,6 +29,30 @@ View AppointmentsCard::build() {
     return Panel{Column{{title, none, View(std::move(today)), when(!coming.empty(), comingDays)}, 4}, {18, 18, 8, 18}};
 }
 
+/// Opens the job for which the visit's device is here, or starts one. Where the customer may be coming for another, it asks.
+View arrivalButton(QWidget* page, const Appointment& visit) {
+    const bool namesDevice = store().device(visit.deviceId);
+    QList<const Job*> jobs = store().jobsOfCustomer(visit.customerId);
+    jobs.removeIf([&](const Job* job) {
+        return namesDevice ? job->deviceId != visit.deviceId || !isOpen(job->status) : job->status != JobStatus::ready;
+    });
+    const QString label = ::tr("Customer is here: start the job");
+    const auto arrive = [page, id = visit.id](const QString& jobId) {
+        return [=] { return arriveForAppointment(page, id, jobId); };
+    };
+    if (jobs.isEmpty()) return IconButton{"login", label, arrive({})};
+    if (namesDevice && jobs.size() == 1) return IconButton{"login", label, arrive(jobs.first()->id)};
+
+    std::vector<MenuItem> items;
+    for (const Job* job : jobs) {
+        const Device* device = store().device(job->deviceId);
+        const QString what = device ? device->title() : QString();
+        items.push_back({joined({job->number, what, ::label(job->status)}), arrive(job->id), "work"});
+    }
+    if (!namesDevice) items.push_back({::tr("Check in a device"), arrive({}), "add"});
+    return MenuButton{std::move(items), label, "login"};
+}
+
 View visitMenu(QWidget* page, const Appointment& visit) {
     std::vector<MenuItem> items;
     if (store().customer(visit.customerId))
@@ -55,6 +79,9 @@ View appointmentRow(QWidget* page, const Appointment& visit, bool namesCustomer,
         return IconButton{"notifications", ::tr("Send a reminder"),
                           [page, id = visit.id] { return remindAppointment(page, id); }};
     };
+    const auto open = [&] {
+        return IconButton{"work", ::tr("Open the job"), [page, id = visit.id] { return arriveForAppointment(page, id); }};
+    };
     return Row{
         {
             Text{showsDate ? fmtDate(visit.at) + '\n' + time : time, type::small.bold()}.width(qRound(82 * textScale())),
@@ -64,8 +91,8 @@ View appointmentRow(QWidget* page, const Appointment& visit, bool namesCustomer,
                 .pad(8, 0, 0, 0)
                 .expand(),
             when(!hasJob && visit.at > DateTime::now(), remind),
-            IconButton{hasJob ? "work" : "login", hasJob ? ::tr("Open the job") : ::tr("Customer is here: start the job"),
-                       [page, id = visit.id] { return arriveForAppointment(page, id); }},
+            when(hasJob, open),
+            when(!hasJob, [&] { return arrivalButton(page, visit); }),
             when(!hasJob, [&] { return visitMenu(page, visit); }),
         },
         4}

@@ -110,7 +110,9 @@ Flow pickPromisedDate(Caller from, QString jobId) {
                                                               .first = {year - 1, 1, 1},
                                                               .last = {year + 2, 1, 1}});
     if (!day) co_return;
-    const DateTime promised = momentOf(*day, {17, 0});
+    const DateTime now = DateTime::now(), evening = momentOf(*day, {17, 0});
+    // Chosen in the evening, today lasts until midnight.
+    const DateTime promised = sameDay(evening, now) && evening <= now ? lastMomentOf(now) : evening;
     store().editJob(jobId, [&](Job& stored) { stored.promisedAt = promised; });
     store().addNote(jobId, ::tr("Promised for {date}", {{"date", fmtDate(promised)}}));
 }

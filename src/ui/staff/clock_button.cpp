@@ -26,7 +26,10 @@ private:
     const bool m_compact;
 };
 
-bool isOfToday(const TimeEntry& shift) { return sameDay(shift.start, DateTime::now()); }
+/// Or else they forgot to clock out: a night shift ends on the next day, but none takes that long.
+bool mayStillWork(const TimeEntry& shift) {
+    return sameDay(shift.start, DateTime::now()) || shift.duration() < std::chrono::hours(14);
+}
 
 /// On the day on which the shift began, or in the night after it.
 Task<std::optional<DateTime>> askWhenLeft(Caller from, TimeEntry shift) {
@@ -70,7 +73,7 @@ Flow ClockButton::press() {
     const Question question{.title = tr("Clock out?"),
                             .message = tr("This ends the shift for {person} ({hours}).", shift),
                             .confirmLabel = tr("Clock out")};
-    if (!isOfToday(*open) || co_await confirm(this, question)) co_await endShift(this, person);
+    if (!mayStillWork(*open) || co_await confirm(this, question)) co_await endShift(this, person);
 }
 
 }  // namespace
@@ -81,7 +84,7 @@ Task<bool> endShift(Caller from, QString person) {
     const TimeEntry* open = store().openTimeEntry(person);
     if (!open) co_return true;
     std::optional<DateTime> left;
-    if (!isOfToday(*open)) {
+    if (!mayStillWork(*open)) {
         left = co_await askWhenLeft(from, *open);
         if (!left) co_return false;
     }

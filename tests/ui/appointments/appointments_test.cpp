@@ -190,6 +190,44 @@ TEST_F(Visits, becomeAJobOnce) {
     EXPECT_EQ(stored(unknown).jobId, store->jobs().last().id);
 }
 
+TEST_F(Visits, belongToTheJobForWhichTheDeviceIsHere) {
+    const QString here = store->createJob(anna.id, phone.id, "Screen").id;
+    drive::show(page);
+    const auto come = [&](const QString& deviceId) {
+        const QString visit = book(DateTime::local(2026, 3, 5, 10), deviceId, "Collect phone");
+        drive::settle();
+        drive::click(page, "Customer is here: start the job");
+        return visit;
+    };
+    const auto leave = [&](const QString& visit) {
+        Navigator::of(&page).closeAll();
+        store->cancelAppointment(visit);
+        drive::settle();
+    };
+    const QString collects = come(phone.id);
+    EXPECT_EQ(stored(collects).jobId, here);
+    leave(collects);
+
+    store->setStatus(here, JobStatus::ready);
+    const QString vague = come({});
+    EXPECT_TRUE(drive::shows(page, "Check in a device")) << "they may bring another one";
+    EXPECT_TRUE(stored(vague).jobId.isEmpty());
+    drive::click(page, store->job(here)->number + " · Fairwind Pocket 5 · Ready to collect");
+    EXPECT_EQ(stored(vague).jobId, here);
+    leave(vague);
+
+    const QString second = store->createJob(anna.id, phone.id, "Battery").id;
+    const QString either = come(phone.id);
+    drive::click(page, store->job(second)->number + " · Fairwind Pocket 5 · Checked in");
+    EXPECT_EQ(stored(either).jobId, second);
+    leave(either);
+
+    for (const QString& job : {here, second}) store->setStatus(job, JobStatus::cancelled);
+    const QString again = come(phone.id);
+    EXPECT_EQ(store->jobs().size(), 3);
+    EXPECT_EQ(stored(again).jobId, store->jobs().last().id);
+}
+
 TEST_F(Visits, areRemindedOf) {
     const QString id = book(DateTime::local(2026, 3, 6, 10));
     drive::show(page);

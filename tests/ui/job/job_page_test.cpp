@@ -172,6 +172,12 @@ TEST_F(JobPages, theDayPromisedIsSetAndCleared) {
     EXPECT_EQ(job().notes.last().text, "Promised for " + fmtDate(DateTime::now()));
     click("Clear");
     EXPECT_FALSE(job().promisedAt);
+
+    setNow(DateTime::local(2026, 3, 4, 17, 40));
+    click("Set date");
+    click("OK");
+    EXPECT_FALSE(job().isLate(DateTime::local(2026, 3, 4, 23, 59)));
+    EXPECT_TRUE(job().isLate(DateTime::local(2026, 3, 5)));
 }
 
 // ---- check-in ----------------------------------------------------------------------------------------

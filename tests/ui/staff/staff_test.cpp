@@ -138,6 +138,31 @@ TEST_F(Staff, correctingHoursKeepsWhatHappenedMeanwhile) {
     EXPECT_TRUE(store->timeEntries().isEmpty());
 }
 
+TEST_F(Staff, hoursAreDeletedAfterAQuestion) {
+    const TimeEntry shift = worked("Bo", DateTime::local(2026, 3, 5, 8), DateTime::local(2026, 3, 5, 9));
+    showDesk();
+    start(showTimeEntryDialog(&desk, shift.id));
+    click("Delete");
+    click("Cancel");
+    EXPECT_EQ(store->timeEntries().size(), 1);
+    click("Delete");
+    EXPECT_TRUE(shows("Delete these hours?"));
+    click("Delete");
+    EXPECT_TRUE(store->timeEntries().isEmpty());
+    EXPECT_FALSE(shows("Change hours"));
+}
+
+TEST_F(Staff, aNightShiftEndsNow) {
+    setNow(DateTime::local(2026, 3, 4, 20));
+    store->clockIn("Maja");
+    setNow(DateTime::local(2026, 3, 5, 6));
+    drive::show(screen);
+    drive::click(screen, "Clock out · 10:00");
+    EXPECT_TRUE(drive::shows(screen, "This ends the shift for Maja (10:00)."));
+    drive::click(screen, "Clock out");
+    EXPECT_EQ(first().end, DateTime::now());
+}
+
 TEST_F(Staff, whoForgotToClockOutSaysWhenTheyLeft) {
     const struct {
         int start;
