@@ -65,8 +65,11 @@ void BoardPage::takeFirst() {
 /// What was clicked stays where it is: a second click must meet it again.
 void BoardPage::pick(QPointF at) {
     m_work->proposed.clear();
-    m_pin = m_map->pinAt(at, side(), 8 / m_look.lens().scale);
-    m_part = m_pin < 0 ? m_map->partAt(at, side()) : m_board.pins[m_pin].part;
+    const int pin = std::exchange(m_pin, m_map->pinAt(at, side(), 8 / m_look.lens().scale));
+    const int part = std::exchange(m_part, m_pin < 0 ? m_map->partAt(at, side()) : m_board.pins[m_pin].part);
+    // Who goes from pin to pin of a part reads on in the schematic.
+    const bool isNextPin = pin >= 0 && m_pin >= 0 && pin != m_pin;
+    if (m_part == part && !isNextPin) ++m_asked;
     m_net = m_pin < 0 ? -1 : m_board.pins[m_pin].net;
     m_look.keep(at);
     revealPad();

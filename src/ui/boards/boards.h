@@ -39,8 +39,8 @@ bool isPdf(const QString& fileName);
 struct OpenedPdf;
 std::shared_ptr<OpenedPdf> openPdf(const QByteArray& bytes);
 /// Pages, zoom, search and copying. It fills its place; empty where the system shows PDFs in a program of its own. What is
-/// selected on the board beside it is looked for.
-View schematicView(const std::shared_ptr<OpenedPdf>& pdf, const Board& board, const QString& selected = {});
+/// selected on the board beside it is looked for, and once more when it was asked for again.
+View schematicView(const std::shared_ptr<OpenedPdf>& pdf, const Board& board, const QString& selected = {}, int asked = 0);
 bool canShowPdf();
 
 }  // namespace ui

@@ -210,6 +210,57 @@ TEST_F(BoardsTest, thePartThatIsSelectedIsFoundInTheSchematic) {
     EXPECT_TRUE(waitFor("1 / 1")) << "what is typed there counts until another part is selected";
 }
 
+TEST_F(BoardsTest, aSecondClickOnAPartBringsItsPlaceInTheSchematicBack) {
+    await(store->addManualFile(schematic(), "pdf", "Fairwind", "Pocket 5", "Schematic"));
+    chooser.paths = {path("board.brd")};
+    showDesk();
+    start(ui::pickAndOpenFile(&desk, {"phone", job}));
+    ASSERT_TRUE(waitFor("Board"));
+    click("Schematic");
+    ASSERT_TRUE(waitFor("Search the text"));
+    click("Bottom");
+    QWidget* board = drive::find(desk, "Board");
+    BoardLens lens = BoardLens::fitting({0, 0, 2000, 1200}, board->size());
+    lens.fromBelow = true;
+    const auto clickPin = [&](QPointF pin) {
+        QTest::mouseClick(board, Qt::LeftButton, {}, lens.toView(board->size()).map(pin).toPoint());
+        drive::settle();
+    };
+    clickPin({700, 270});
+    ASSERT_TRUE(waitFor("2 / 2"));
+    click("Previous page");
+    clickPin({700, 230});
+    EXPECT_FALSE(shows("2 / 2")) << "another pin of the part is measured while one reads on";
+    clickPin({700, 230});
+    EXPECT_TRUE(shows("2 / 2"));
+}
+
+/// Names that stand so close that Qt takes one for the other.
+TEST_F(BoardsTest, aPartIsFoundBesideOnesThatBeginLikeIt) {
+    QBuffer pdf;
+    pdf.open(QIODevice::WriteOnly);
+    QPdfWriter writer(&pdf);
+    QPainter painter(&writer);
+    QFont small;
+    small.setPointSizeF(6);
+    painter.setFont(small);
+    int y = 1000;
+    for (const char* name : {"U25", "U2", "C76", "C7"}) painter.drawText(1000, y += 110, name);
+    writer.newPage();
+    painter.drawText(1000, 1000, "U2 C7");
+    painter.end();
+    write("close.pdf", pdf.data());
+    chooser.paths = {path("close.pdf")};
+    showDesk();
+    start(ui::pickAndOpenFile(&desk, {"phone", job}));
+    for (const char* name : {"U2", "C7"}) {
+        ASSERT_TRUE(waitFor("Search the text"));
+        type("Search the text", name);
+        ASSERT_TRUE(waitFor("1 / 3"));
+        EXPECT_TRUE(shows("1 / 2")) << name << " is on the first page already";
+    }
+}
+
 TEST_F(BoardsTest, aSchematicOfOnesOwnIsReadWithoutKeepingIt) {
     write("own.pdf", schematic());
     chooser.paths = {path("own.pdf")};
@@ -220,7 +271,8 @@ TEST_F(BoardsTest, aSchematicOfOnesOwnIsReadWithoutKeepingIt) {
     EXPECT_TRUE(shows("Keep in the library"));
 }
 
-/// A page that was cut out of a larger one and turned, as schematics often are. The words that are found must be marked.
+/// A page that was cut out of a larger one and turned, as schematics often are. The words that are found must be marked, also
+/// tiny ones far from its corner, which are much enlarged.
 TEST_F(BoardsTest, whatIsFoundOnATurnedPageIsMarked) {
     showDesk();
     for (const int degrees : {0, 90, 180, 270}) {
@@ -231,7 +283,7 @@ TEST_F(BoardsTest, whatIsFoundOnATurnedPageIsMarked) {
                   QByteArray::number(degrees) +
                   "/Resources<</Font<</F 4 0 R>>>>/Contents 5 0 R>>endobj\n"
                   "4 0 obj<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>endobj\n"
-                  "5 0 obj<</Length 42>>stream\nBT /F 40 Tf 150 700 Td (PP_RAIL) Tj ET    \nendstream endobj\n"
+                  "5 0 obj<</Length 42>>stream\nBT /F 0.5 Tf 480 220 Td (PP_RAIL) Tj ET   \nendstream endobj\n"
                   "trailer<</Root 1 0 R>>\n");
         chooser.paths = {path("turned.pdf")};
         start(ui::pickAndOpenFile(&desk, {"phone", job}));
