@@ -14,12 +14,14 @@ protected:
         const Job* job = store().job(m_jobId);
         const Device* device = job ? store().device(job->deviceId) : nullptr;
         if (!device) return {};
-        const QList<const ManualEntry*> manuals = store().manualsFor(*device), schematics = pdfManualsFor(device);
+        const QList<const ManualEntry*> manuals = store().manualsFor(*device);
+        QList<const ManualEntry*> schematics = pdfManualsFor(device);
+        schematics.removeIf([](const ManualEntry* entry) { return entry->scope().isEmpty(); });  // such as a price list
         const auto board = std::ranges::find_if(manuals, [](const ManualEntry* entry) { return isBoardFile(entry->file); });
         const bool hasBoard = board != manuals.end();
 
         QStringList facts{hasBoard ? (*board)->title : tr("No board file yet")};
-        if (!schematics.isEmpty()) facts << tr("schematic ready");
+        if (!schematics.isEmpty() && schematics.first()->isOfModel(device->model)) facts << tr("schematic ready");
         facts << trn(double(job->readings.size()), "1 reading", "{n} readings");
 
         const QString deviceId = device->id;

@@ -31,7 +31,7 @@ Task<> openSchematic(Caller from, OpenedFile file, OpenedFor whom);
 Task<std::optional<OpenedFile>> readManual(Caller from, QString manualId);
 /// Keeps a file that was opened for a device in the library, for all devices of its model. Nothing where it is kept already.
 View keepButton(const OpenedFile& file, const QString& deviceId);
-/// Those in which a device's circuits are drawn come first.
+/// Those of its very model come first, and of these the ones in which its circuits are drawn.
 QList<const ManualEntry*> pdfManualsFor(const Device* device);
 bool isPdf(const QString& fileName);
 

@@ -42,6 +42,7 @@ Task<std::optional<OpenedFile>> readManual(Caller from, QString manualId) {
         file.bytes = co_await readWhole(store().mediaFile(file.name));
     } catch (const FileError&) {
         snack(from, ::tr("The file of \"{title}\" is missing.", {{"title", file.title}}));
+    std::ranges::stable_partition(found, [&](const ManualEntry* entry) { return entry->isOfModel(device->model); });
         co_return std::nullopt;
     }
     co_return file;
