@@ -34,6 +34,8 @@ View keepButton(const OpenedFile& file, const QString& deviceId);
 /// Those of its very model come first, and of these the ones in which its circuits are drawn.
 QList<const ManualEntry*> pdfManualsFor(const Device* device);
 bool isPdf(const QString& fileName);
+/// One that asks for a password is readable, too.
+bool isReadablePdf(const QByteArray& bytes);
 
 /// A PDF with the page that is open, and the place on it.
 struct OpenedPdf;

@@ -348,6 +348,10 @@ private:
 }  // namespace
 
 bool canShowPdf() { return true; }
+bool isReadablePdf(const QByteArray& bytes) {
+    const OpenedPdf pdf(bytes);
+    return pdf.isLocked() || pdf.document.pageCount() > 0;
+}
 /// A worker may be the last to let go of it, and then it goes on the UI thread.
 std::shared_ptr<OpenedPdf> openPdf(const QByteArray& bytes) {
     return {new OpenedPdf(bytes), [](OpenedPdf* pdf) { QMetaObject::invokeMethod(qApp, [pdf] { delete pdf; }); }};
@@ -363,6 +367,7 @@ Task<> openSchematic(Caller from, OpenedFile file, OpenedFor whom) {
 #else  // the system's own program shows it
 
 bool canShowPdf() { return false; }
+bool isReadablePdf(const QByteArray& bytes) { return bytes.left(1024).contains("%PDF-"); }
 std::shared_ptr<OpenedPdf> openPdf(const QByteArray&) { return {}; }
 View schematicView(const std::shared_ptr<OpenedPdf>&, const Board&, const QString&, int) { return {}; }
 
