@@ -22,6 +22,11 @@ QString ManualEntry::norm(const QString& text) {
     return norm.simplified();
 }
 
+bool ManualEntry::isOfModel(const QString& deviceModel) const {
+    const QString own = norm(model);
+    return !own.isEmpty() && own == norm(deviceModel);
+}
+
 bool ManualEntry::matches(const QString& deviceBrand, const QString& deviceModel) const {
     const QString ownBrand = norm(brand), ownModel = norm(model), wanted = norm(deviceModel);
     if (!ownBrand.isEmpty() && ownBrand != norm(deviceBrand)) return false;

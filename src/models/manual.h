@@ -16,6 +16,7 @@ struct ManualEntry {
     bool isLink() const { return file.isEmpty() && !url.isEmpty(); }
     QString scope() const;  ///< "Brand Model", as far as given
     bool matches(const QString& deviceBrand, const QString& deviceModel) const;
+    bool isOfModel(const QString& deviceModel) const;  ///< of this very one, not of a variant of it
 
     /// The form in which brands and models are compared: "iPhone 13 Pro-Max" gives "iphone 13 pro max".
     static QString norm(const QString& text);

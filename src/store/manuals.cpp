@@ -6,8 +6,8 @@
 QList<const ManualEntry*> AppStore::manualsFor(const Device& recorded) const {
     const Device device{.brand = DeviceCatalog::brandOf(recorded), .model = recorded.model};
     const auto serves = [&](const ManualEntry& entry) { return entry.matches(device.brand, device.model); };
-    return sortedBy(recordsWhere(manuals(), serves), [](const ManualEntry& entry) {
-        const int breadth = !entry.model.isEmpty() ? 0 : !entry.brand.isEmpty() ? 1 : 2;
+    return sortedBy(recordsWhere(manuals(), serves), [&](const ManualEntry& entry) {
+        const int breadth = entry.isOfModel(device.model) ? 0 : !entry.model.isEmpty() ? 1 : !entry.brand.isEmpty() ? 2 : 3;
         return std::pair(breadth, entry.title.toLower());
     });
 }

@@ -9,10 +9,10 @@ TEST_F(StoreTest, TheClosestManualsComeFirst) {
     store->addManualLink(" https://example.com/b ", " Apple ", "iPhone 13", "B");
     store->addManualLink("https://example.com", "Apple", "", "a");
     store->addManualLink("https://example.com", "", "", "C");
-    const ManualEntry file = await(store->addManualFile("%PDF", "pdf", "Apple", "iPhone 13 Pro", "A"));
+    const ManualEntry file = await(store->addManualFile("%PDF", "pdf", "Apple", "iPhone 13 Pro", "Own"));
     QStringList titles;
     for (const ManualEntry* entry : store->manualsFor({.brand = "Apple", .model = "iPhone 13 Pro"})) titles << entry->title;
-    EXPECT_THAT(titles, ElementsAre("A", "B", "a", "C"));
+    EXPECT_THAT(titles, ElementsAre("Own", "B", "a", "C"));
     EXPECT_EQ(store->manuals().at(0).url, "https://example.com/b");
 
     EXPECT_TRUE(QFile::exists(store->mediaFile(file.file)));

@@ -118,7 +118,7 @@ View BoardPage::build() {
     const QString selected = m_part >= 0 ? m_board.parts[m_part].name : m_board.netName(m_net);
     if (showsPaper)
         canvas = RowOrColumn{width >= schematicBesideFrom,
-                             {std::move(canvas).expand(), schematicView(m_schematic, m_board, selected).expand()},
+                             {std::move(canvas).expand(), schematicView(m_schematic, m_board, selected, m_asked).expand()},
                              2};
     const View side =
         wide ? panel().width(int(panelWidth * textScale())) : panel().height(std::max(200, window()->height() * 2 / 5));

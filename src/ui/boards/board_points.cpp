@@ -81,7 +81,7 @@ int BoardPage::partNamedAt(QPointF at) const {
 void BoardPage::pick(QPointF at) {
     m_work->proposed.clear();
     const double pixel = 1 / m_look.lens().scale;
-    m_pin = m_map->pinAt(at, side(), 2 * pixel);
+    const int part = m_part, pin = std::exchange(m_pin, m_map->pinAt(at, side(), 2 * pixel));
     m_part = m_pin < 0 ? partNamedAt(at) : m_board.pins[m_pin].part;
     if (m_part < 0) {
         m_pin = m_map->pinAt(at, side(), 8 * pixel);
@@ -89,6 +89,9 @@ void BoardPage::pick(QPointF at) {
     } else if (m_board.parts[m_part].pinCount == 1) {
         m_pin = m_board.parts[m_part].firstPin;
     }
+    // Who goes from pin to pin of a part reads on in the schematic.
+    const bool isNextPin = pin >= 0 && m_pin >= 0 && pin != m_pin;
+    if (m_part == part && !isNextPin) ++m_asked;
     m_net = m_pin < 0 ? -1 : m_board.pins[m_pin].net;
     m_look.keep(at);
     revealPad();

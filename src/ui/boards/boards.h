@@ -31,16 +31,18 @@ Task<> openSchematic(Caller from, OpenedFile file, OpenedFor whom);
 Task<std::optional<OpenedFile>> readManual(Caller from, QString manualId);
 /// Keeps a file that was opened for a device in the library, for all devices of its model. Nothing where it is kept already.
 View keepButton(const OpenedFile& file, const QString& deviceId);
-/// Those in which a device's circuits are drawn come first.
+/// Those of its very model come first, and of these the ones in which its circuits are drawn.
 QList<const ManualEntry*> pdfManualsFor(const Device* device);
 bool isPdf(const QString& fileName);
+/// One that asks for a password is readable, too.
+bool isReadablePdf(const QByteArray& bytes);
 
 /// A PDF with the page that is open, and the place on it.
 struct OpenedPdf;
 std::shared_ptr<OpenedPdf> openPdf(const QByteArray& bytes);
 /// Pages, zoom, search and copying. It fills its place; empty where the system shows PDFs in a program of its own. What is
-/// selected on the board beside it is looked for.
-View schematicView(const std::shared_ptr<OpenedPdf>& pdf, const Board& board, const QString& selected = {});
+/// selected on the board beside it is looked for, and once more when it was asked for again.
+View schematicView(const std::shared_ptr<OpenedPdf>& pdf, const Board& board, const QString& selected = {}, int asked = 0);
 bool canShowPdf();
 
 }  // namespace ui

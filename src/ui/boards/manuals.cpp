@@ -2,13 +2,16 @@
 
 #include "boardview/board_file.h"
 #include "rules/manual_links.h"
+#include "store/shop_errors.h"
 #include "ui/boards/boards.h"
 #include "ui/kit/into.h"
 #include "ui/shared/links.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/staff_lock.h"
 #include "util/files.h"
+#include "util/joined.h"
 #include "util/text_key.h"
+#include "util/worker.h"
 
 namespace ui {
 
@@ -19,6 +22,14 @@ FileGroup readableFiles() { return {::tr("Schematics, manuals and board files"),
 
 Task<> openFile(Caller from, OpenedFile file, OpenedFor whom) {
     return isPdf(file.name) ? openSchematic(from, file, whom) : openBoard(from, file, whom);
+}
+
+/// Throws what is wrong with a file that could never be opened.
+Task<> requireReadable(QString name, QByteArray bytes) {
+    if (!isPdf(name))
+        co_await onWorker([=] { readBoard(bytes, name); });
+    else if (!isReadablePdf(bytes))
+        throw ShopFormatError(::tr("This PDF cannot be shown."));
 }
 }  // namespace
 
@@ -31,6 +42,7 @@ QList<const ManualEntry*> pdfManualsFor(const Device* device) {
     std::ranges::stable_partition(found, [](const ManualEntry* entry) {
         return entry->title.contains("schem", Qt::CaseInsensitive) || entry->title.contains("diagram", Qt::CaseInsensitive);
     });
+    std::ranges::stable_partition(found, [&](const ManualEntry* entry) { return entry->isOfModel(device->model); });
     return found;
 }
 
@@ -82,6 +94,7 @@ private:
         const Device* device = store().device(m_deviceId);
         if (!device) co_return;
         const QString brand = device->brand, model = device->model, ending = QFileInfo(m_file.name).suffix().toLower();
+        co_await requireReadable(m_file.name, m_file.bytes);
         const ManualEntry kept = co_await store().addManualFile(m_file.bytes, ending, brand, model, m_file.title);
         if (here) m_file.manualId = kept.id, rebuild();
         snack(caller, ::tr("Kept for every {device}", {{"device", (brand + ' ' + model).trimmed()}}));
@@ -93,8 +106,8 @@ private:
 
 // ---- adding ------------------------------------------------------------------------------------
 
-/// A file or a link, for a model, a brand or every device.
-class AddManualDialog : public Screen {
+/// A file or a link, for a model, a brand or every device. Gives the id of what was added.
+class AddManualDialog : public ScreenWith<QString> {
 public:
     AddManualDialog(std::optional<PickedFile> file, QString brand, QString model)
         : m_file(std::move(file)), m_brand(std::move(brand)), m_model(std::move(model)) {
@@ -124,24 +137,26 @@ private:
         const QUrl url(m_url.trimmed());
         const QString title = !m_title.isBlank() ? m_title.trimmed() : m_file ? m_file->name : url.host();
         if (!m_file) {
-            store().addManualLink(url.toString(), m_brand.text(), m_model.text(), title);
-            co_return close();
+            finish(store().addManualLink(url.toString(), m_brand.text(), m_model.text(), title).id);
+            co_return;
         }
         const QString ending = QFileInfo(m_file->name).suffix().toLower();
-        co_await store().addManualFile(m_file->bytes, ending.isEmpty() ? "pdf" : ending, m_brand.text(), m_model.text(), title);
-        close();
+        finish((co_await store().addManualFile(m_file->bytes, ending, m_brand.text(), m_model.text(), title)).id);
     }
 
     const std::optional<PickedFile> m_file;
     TextValue m_url, m_title, m_brand, m_model;
 };
 
-Task<> addFile(Caller from, QString brand = {}, QString model = {}) {
-    const auto picked = co_await pickFile(from, readableFiles());
-    if (picked) co_await showDialog<AddManualDialog>(from, picked, brand, model);
+Task<std::optional<QString>> addFile(Caller from, QString brand = {}, QString model = {}) {
+    auto picked = co_await pickFile(from, readableFiles());
+    if (!picked) co_return std::nullopt;
+    if (QFileInfo(picked->name).suffix().isEmpty()) picked->name += ".pdf";
+    co_await requireReadable(picked->name, picked->bytes);
+    co_return co_await showDialog<AddManualDialog>(from, picked, brand, model);
 }
-Task<> addLink(Caller from, QString brand = {}, QString model = {}) {
-    co_await showDialog<AddManualDialog>(from, std::optional<PickedFile>(), brand, model);
+Task<std::optional<QString>> addLink(Caller from, QString brand = {}, QString model = {}) {
+    co_return co_await showDialog<AddManualDialog>(from, std::optional<PickedFile>(), brand, model);
 }
 
 // ---- lists ---------------------------------------------------------------------------------------
@@ -161,13 +176,12 @@ Flow removeManual(Caller page, QString manualId) {
 }
 
 View manualRow(Screen* page, const ManualEntry& entry, const QString& deviceId, const QString& jobId) {
-    const QString about = entry.isLink()            ? QUrl(entry.url).host()
-                          : entry.scope().isEmpty() ? ::tr("Every device")
-                                                    : entry.scope();
+    const QString whose = entry.scope().isEmpty() ? ::tr("Every device") : entry.scope();
+    const QString address = QUrl(entry.url).toDisplayString(QUrl::RemoveScheme | QUrl::StripTrailingSlash).mid(2);
     const auto open = [page, id = entry.id, deviceId, jobId] { return openManual(page, id, {deviceId, jobId}); };
     return ListTile{
         .title = entry.title,
-        .subtitle = about,
+        .subtitle = joined({whose, address}),
         .leading = IconBadge{iconOf(entry), color::accentSoft, 36},
         .trailing = IconButton{"delete", ::tr("Delete"), [page, id = entry.id] { removeManual(page, id); }, color::dim},
         .onClick = open}
@@ -245,8 +259,8 @@ protected:
             {PageHeader{
                  .title = tr("Schematics"),
                  .actions = {OutlinedButton{tr("Open a file"), [this] { return pickAndOpenFile(this, {}); }, "folder_open"},
-                             OutlinedButton{tr("Add link"), [this] { return addLink(this); }, "add_link"},
-                             Button{tr("Add file"), [this] { return addFile(this); }, "upload_file"}},
+                             OutlinedButton{tr("Add link"), [this] { reveal(addLink(this)); }, "add_link"},
+                             Button{tr("Add file"), [this] { reveal(addFile(this)); }, "upload_file"}},
                  .toolbar = true,
                  .lead = Field{.value = &m_search,
                                .label = {},
@@ -263,6 +277,15 @@ protected:
     }
 
 private:
+    /// What was added is seen, whatever was looked for before.
+    Flow reveal(Task<std::optional<QString>> adding) {
+        const std::optional<QString> added = co_await adding;
+        const ManualEntry* entry = added ? store().manuals().find(*added) : nullptr;
+        if (!entry || fits(*entry)) co_return;
+        m_shown = Shown::all;
+        if (!fits(*entry)) m_search.clear();
+        rebuild();
+    }
     bool fits(const ManualEntry& entry) const {
         const bool board = isBoardFile(entry.file);
         if (m_shown != Shown::all && m_shown != (entry.isLink() ? Shown::links : board ? Shown::boards : Shown::papers))

@@ -78,10 +78,13 @@ QImage paintSheet(const PdfSheet& sheet, const BoardLens& lens, QSize size, doub
     const QRect part = shown.toAlignedRect().intersected(QRect(QPoint(), size));
     if (part.isEmpty()) return image;
 
+    const QSize drawnSize = (QSizeF(part.size()) * ratio).toSize();
+    const QPoint from = ((part.topLeft() - shown.topLeft()) * ratio).toPoint();
     QPdfDocumentRenderOptions options;
     options.setScaledSize((shown.size() * ratio).toSize());
-    options.setScaledClipRect(QRectF((part.topLeft() - shown.topLeft()) * ratio, part.size() * ratio).toRect());
-    const QImage drawn = sheet.pdf->document.render(sheet.page, (QSizeF(part.size()) * ratio).toSize(), options);
+    // Qt takes right() and bottom() for its edges, which are a pixel short of them, and stretches the whole page by that.
+    options.setScaledClipRect(QRect(from, drawnSize + QSize(1, 1)));
+    const QImage drawn = sheet.pdf->document.render(sheet.page, drawnSize, options);
 
     QPainter painter(&image);
     painter.fillRect(part, Qt::white);
@@ -110,15 +113,20 @@ public:
             m_hit = -1;
             m_searched = 0;
             for (QList<QPdfLink>& hits : m_hits) hits.clear();
-            m_search.setSearchString(text.trimmed());
+            m_search.setSearchString(text.simplified());
             m_searching.start(0);
             rebuild();
         });
     }
 
-    /// What is selected beside it, once for each time that it changes.
-    void lookFor(const QString& name) {
-        if (std::exchange(m_beside, name) != name && !name.isEmpty()) m_wanted.setText(name);
+    /// What is selected beside it, once for each time that it changes or is asked for.
+    void lookFor(const QString& name, int asked) {
+        const std::pair beside(name, asked);
+        if (std::exchange(m_beside, beside) == beside || name.isEmpty()) return;
+        if (m_wanted.text() != name)
+            m_wanted.setText(name);
+        else if (m_hit >= 0)
+            showHit(m_hit);
     }
 
 protected:
@@ -147,9 +155,11 @@ protected:
                                    .onSubmit = [this] { showHit(m_hit + 1); }}
                                  .width(230),
                              Chip{tr("Select text"), m_selects, select},
-                             when(!m_markedText.isEmpty(),
+                             // It has its place from the start, or the text would move under the hand that marks.
+                             when(m_selects || !m_markedText.isEmpty(),
                                   [this] {
-                                      return IconButton{"content_copy", tr("Copy"), [this] { copy(); }};
+                                      const Action copies = [this] { copy(); };
+                                      return IconButton{"content_copy", tr("Copy"), m_markedText.isEmpty() ? Action() : copies};
                                   })},
                             6,
                             4}
@@ -211,22 +221,40 @@ private:
         if (wanted.front().isLetter()) word.remove(pins);
         return word.compare(wanted, Qt::CaseInsensitive) == 0;
     }
-    bool isWord(const QPdfLink& hit) const {
-        static const QRegularExpression gap("[\\s\u23CE]");  // which is how Qt writes a line's end here
-        return isWanted(hit.contextBefore().section(gap, -1) + m_search.searchString() + hit.contextAfter().section(gap, 0, 0));
+    /// No letter or digit stands right before or behind it.
+    static bool standsAlone(const QPdfLink& hit, const QList<QRectF>& letters) {
+        QRectF word;
+        for (const QRectF& part : hit.rectangles()) word |= part;
+        const bool isTurned = word.width() < word.height();
+        const double size = std::min(word.width(), word.height()), gap = size / 2, edge = size / 4;
+        const QRectF line = isTurned ? word.adjusted(edge, -gap, -edge, gap) : word.adjusted(-gap, edge, gap, -edge);
+        const QRectF own = word.adjusted(-0.1, -0.1, 0.1, 0.1);
+        return std::ranges::none_of(letters, [&](const QRectF& other) { return line.intersects(other) && !own.contains(other); });
     }
+    /// A hit at this place in the page's text, in which each word has a blank on either side.
+    bool isWhole(const QPdfLink& hit, const QString& text, qsizetype at, const QList<QRectF>& letters) const {
+        const qsizetype behind = at + m_search.searchString().size(), start = text.lastIndexOf(' ', at) + 1;
+        if (isWanted(text.sliced(start, text.indexOf(' ', behind) - start))) return true;
+        // A small "C7" runs into what was drawn next, as in "C7R12". "C7_1" is one name.
+        return !text[at - 1].isPunct() && !text[behind].isPunct() && standsAlone(hit, letters);
+    }
+    enum Rank { Whole, Ball, Within };  ///< in this order the hits are shown
+    /// The nth hit is the nth place in the page's text. The context that Qt gives may be a neighbour's.
     void takeHits(int page) {
-        const bool mayBeBall = m_names.isAmbiguous(m_search.searchString());
-        QStringList words;  // of the page, in the order of the hits
-        qsizetype at = -1;
-        for (const QPdfLink& hit : m_search.resultsOnPage(page)) {
-            Rank rank = isWord(hit) ? Whole : Within;
-            if (rank == Whole && mayBeBall) {
-                if (words.isEmpty()) words = m_pdf->document.getAllText(page).text().simplified().split(' ');
-                while (++at < words.size() && !isWanted(words[at])) continue;
-                if (m_names.isBall(words, at)) rank = Ball;
-            }
+        const QList<QPdfLink> hits = m_search.resultsOnPage(page);
+        if (hits.isEmpty()) return;
+        const QPdfSelection all = m_pdf->document.getAllText(page);
+        QList<QRectF> letters;
+        for (const QPolygonF& part : all.bounds()) letters << part.boundingRect();
+        const QString wanted = m_search.searchString(), text = ' ' + all.text().simplified() + ' ';
+        const QStringList words = m_names.isAmbiguous(wanted) ? text.split(' ') : QStringList();
+        qsizetype at = 0;
+        for (const QPdfLink& hit : hits) {
+            at = text.indexOf(wanted, at, Qt::CaseInsensitive);
+            Rank rank = at >= 0 && isWhole(hit, text, at, letters) ? Whole : Within;
+            if (rank == Whole && !words.isEmpty() && m_names.isBall(words, text.first(at).count(' '))) rank = Ball;
             m_hits[rank] << hit;
+            if (at >= 0) at += wanted.size();
         }
     }
     QList<QPdfLink> allHits() const { return m_hits[Whole] + m_hits[Ball] + m_hits[Within]; }
@@ -276,10 +304,9 @@ private:
     TextValue m_wanted, m_password;
     QTimer m_searching;
     int m_searched = 0;                ///< so many pages
-    enum Rank { Whole, Ball, Within };  ///< in this order they are shown
-    QList<QPdfLink> m_hits[3];
+    QList<QPdfLink> m_hits[3];         ///< by their rank
     int m_hit = -1;                    ///< of all
-    QString m_beside;                  ///< what was selected there last
+    std::pair<QString, int> m_beside;  ///< what was selected there last, and how often it was asked for
     bool m_selects = false;
 };
 
@@ -287,10 +314,11 @@ struct Schematic {
     std::shared_ptr<OpenedPdf> pdf;
     const Board& board;
     QString selected;
+    int asked;
     using Widget = SchematicView;
     QWidget* create() const { return new SchematicView(pdf, board); }
     void update(SchematicView& w) const {
-        w.lookFor(selected);
+        w.lookFor(selected, asked);
         w.rebuild();
     }
     UI_MODIFIERS
@@ -320,12 +348,16 @@ private:
 }  // namespace
 
 bool canShowPdf() { return true; }
+bool isReadablePdf(const QByteArray& bytes) {
+    const OpenedPdf pdf(bytes);
+    return pdf.isLocked() || pdf.document.pageCount() > 0;
+}
 /// A worker may be the last to let go of it, and then it goes on the UI thread.
 std::shared_ptr<OpenedPdf> openPdf(const QByteArray& bytes) {
     return {new OpenedPdf(bytes), [](OpenedPdf* pdf) { QMetaObject::invokeMethod(qApp, [pdf] { delete pdf; }); }};
 }
-View schematicView(const std::shared_ptr<OpenedPdf>& pdf, const Board& board, const QString& selected) {
-    return Schematic{pdf, board, selected}.key(QString::number(quintptr(pdf.get())));
+View schematicView(const std::shared_ptr<OpenedPdf>& pdf, const Board& board, const QString& selected, int asked) {
+    return Schematic{pdf, board, selected, asked}.key(QString::number(quintptr(pdf.get())));
 }
 
 Task<> openSchematic(Caller from, OpenedFile file, OpenedFor whom) {
@@ -335,8 +367,9 @@ Task<> openSchematic(Caller from, OpenedFile file, OpenedFor whom) {
 #else  // the system's own program shows it
 
 bool canShowPdf() { return false; }
+bool isReadablePdf(const QByteArray& bytes) { return bytes.left(1024).contains("%PDF-"); }
 std::shared_ptr<OpenedPdf> openPdf(const QByteArray&) { return {}; }
-View schematicView(const std::shared_ptr<OpenedPdf>&, const Board&, const QString&) { return {}; }
+View schematicView(const std::shared_ptr<OpenedPdf>&, const Board&, const QString&, int) { return {}; }
 
 Task<> openSchematic(Caller from, OpenedFile file, OpenedFor) {
     static const QDir folder = [] {
