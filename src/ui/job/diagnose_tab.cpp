@@ -245,7 +245,9 @@ View DiagnoseTab::row(const CheckResult& check, int width) {
 void DiagnoseTab::change(const QString& key, const std::function<void(CheckResult&)>& edit) {
     store().editJob(m_jobId, [&](Job& job) {
         const auto check = std::ranges::find(job.checks, key, &CheckResult::key);
-        if (check != job.checks.end()) edit(*check);
+        if (check == job.checks.end()) return;
+        edit(*check);
+        check->byHand = check->automated;
     });
 }
 

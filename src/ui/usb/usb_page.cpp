@@ -256,7 +256,10 @@ Flow UsbPage::read(UsbDevice device) {
         if (device.state == "pair") problem = co_await IosReader::pair(device.id, [here] { return bool(here); });
         if (problem.isEmpty()) {
             const bool isApple = device.os == "iOS";
-            const DeviceReport report = isApple ? co_await IosReader::read(device.id) : co_await AndroidReader::read(device.id);
+            DeviceReport report = isApple ? co_await IosReader::read(device.id) : co_await AndroidReader::read(device.id);
+            // Of its parts, which come last, it tells nothing.
+            if (m_phone.id == device.id && m_phone.isStillIt(std::chrono::minutes(1)))
+                report.sections.last() = m_phone.report->sections.last();
             m_phone = {std::make_shared<DeviceReport>(report), store().actor(), device.id, DateTime::now()};
         }
     } catch (...) {

@@ -40,6 +40,14 @@ TEST_F(Diagnose, theChecklistIsFiltered) {
     EXPECT_FALSE(shows("Pixels"));
 }
 
+TEST_F(Diagnose, theNextScanLeavesAnAnswerThatItCantGive) {
+    open(JobTab::diagnose);
+    click("Storage ·  scan");
+    click("Fail");
+    store->applyScan(id, {.checks = {{.key = "a.disk", .automated = true}}});
+    EXPECT_EQ(statusOf("a.disk"), CheckStatus::fail);
+}
+
 /// The test covers the whole screen meanwhile, so that the tab is laid out anew.
 TEST_F(Diagnose, theNameOfACheckHasRoomBesideLongResults) {
     L10n::use("nb");
