@@ -71,7 +71,7 @@ struct Codec<CheckResult> {
         std::tuple(field("key", &CheckResult::key, ElementKey), field("category", &CheckResult::category),
                    field("label", &CheckResult::label), field("status", &CheckResult::status),
                    field("detail", &CheckResult::detail, KeepsBoth), field("weight", &CheckResult::weight),
-                   field("automated", &CheckResult::automated));
+                   field("automated", &CheckResult::automated), field("byHand", &CheckResult::byHand, OmitDefault));
     static void finish(CheckResult& check, const boost::json::object&) {
         if (check.key.isEmpty()) check.key = "c." + newId();
     }

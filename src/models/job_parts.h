@@ -79,6 +79,7 @@ struct CheckResult {
     QString detail;
     int weight = 2;  ///< in the health score
     bool automated = false;
+    bool byHand = false;  ///< an automated one that somebody answered, as a scan can't tell everything
 
     bool isCustom() const { return key.startsWith(u"c."); }
 

@@ -16,6 +16,12 @@ QString hardwareOf(const OrderedMap<QString>& profile) {
     return joined({profile.value("cpu"), ram.isEmpty() ? QString() : ram + " RAM"}, ", ");
 }
 
+bool isOfSameDevice(const OrderedMap<QString>& profile, const OrderedMap<QString>& other) {
+    return profile.value("serial") == other.value("serial") && profile.value("model") == other.value("model");
+}
+
+bool isJudged(const CheckResult& check) { return check.status != CheckStatus::notTested && check.status != CheckStatus::info; }
+
 }  // namespace
 
 void AppStore::reloadChecklist(QString jobId) {
@@ -35,8 +41,22 @@ void AppStore::reloadChecklist(QString jobId) {
 
 void AppStore::applyScan(QString jobId, const ScanResult& scan) {
     editJob(jobId, [&](Job& job) {
+        QList<CheckResult> checks = scan.checks;
+        QStringList replaced;
+        for (const CheckResult& answer : job.checks) {
+            if (!answer.byHand || checks.contains(answer)) continue;
+            const auto told = std::ranges::find(checks, answer.key, &CheckResult::key);
+            if (!isOfSameDevice(scan.profile, job.scanProfile) || (told != checks.end() && isJudged(*told)))
+                replaced << trLabel(answer.label) + ": " + joined({label(answer.status), trLabel(answer.detail)}, ", ");
+            else if (told == checks.end())
+                checks << answer;
+            else
+                *told = answer;
+        }
+        if (!replaced.isEmpty())
+            addSystemNote(job, tr("Answered by hand before this scan: {answers}", {{"answers", replaced.join("; ")}}));
         job.checks.removeIf(std::mem_fn(&CheckResult::automated));
-        job.checks = scan.checks + job.checks;
+        job.checks = checks + job.checks;
         job.scannedAt = scan.at;
         job.scanProfile = scan.profile;
         if (job.status == JobStatus::intake) job.status = JobStatus::diagnosing;

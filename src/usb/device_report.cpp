@@ -85,7 +85,8 @@ QList<CheckResult> DeviceReport::toChecks() const {
                                   .status = checkOf(row.status),
                                   .detail = row.value,
                                   .weight = row.status == RowStatus::info ? 0 : row.weight,
-                                  .automated = true};
+                                  .automated = true,
+                                  .byHand = row.editable && row.status != RowStatus::unknown};
     return checks;
 }
 

@@ -78,6 +78,38 @@ TEST_F(StoreChecklists, AScanReplacesTheLastOne) {
     EXPECT_EQ(store->job(jobId)->notes.last().text, "Live Windows scan: 1 automated check, health 100");
 }
 
+TEST_F(StoreChecklists, WhatAScanCantTellStaysAsSomebodyAnsweredIt) {
+    const auto scan = [&](const QString& serial, CheckStatus findMy) {
+        store->applyScan(jobId, {.platform = "USB iOS",
+                                 .profile = {{"serial", serial}},
+                                 .checks = {automated("a.find_my", findMy), automated("a.battery", findMy)}});
+    };
+    const auto answer = [&] {
+        store->editJob(jobId, [](Job& job) {
+            job.checks[0].status = CheckStatus::pass;
+            job.checks[0].detail = "seen in Settings";
+            job.checks[0].byHand = true;
+        });
+    };
+    const auto isNoted = [&] {
+        return std::ranges::any_of(store->job(jobId)->notes,
+                                   [](const NoteEntry& note) { return note.text.contains("seen in Settings"); });
+    };
+    scan("F2LXK81", CheckStatus::warn);
+    answer();
+    for (int times = 0; times < 2; ++times) scan("F2LXK81", CheckStatus::notTested);
+    EXPECT_EQ(check("a.find_my")->detail, "seen in Settings");
+    EXPECT_EQ(check("a.battery")->status, CheckStatus::notTested) << "what the last scan said may be true no more";
+    EXPECT_FALSE(isNoted());
+
+    scan("F2LXK81", CheckStatus::fail);
+    EXPECT_EQ(check("a.find_my")->status, CheckStatus::fail);
+    EXPECT_TRUE(isNoted());
+    answer();
+    scan("C39AAAA", CheckStatus::notTested);
+    EXPECT_EQ(check("a.find_my")->status, CheckStatus::notTested) << "another phone";
+}
+
 TEST_F(StoreChecklists, AProfileFillsInTheDevice) {
     for (int times = 0; times < 2; ++times)
         store->applyProfileToDevice(device.id,

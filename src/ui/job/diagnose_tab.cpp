@@ -78,7 +78,8 @@ View DiagnoseTab::build() {
                             .maxLines = 5}
                           .name(tr("Findings"))}}};
     return Scroll{Column{
-        {overview(), Column{{Text{tr("Checklist"), type::section.sized(18).bold()}, filters(*job, health), cards(groups)}, 12},
+        {overview(),
+         Column{{Text{tr("Checklist"), type::section.sized(18).bold()}, filters(*job, health), cards(groups)}, 12}.key("checklist"),
          findings},
         gap}
                       .pad(pagePadding(this).left())};
@@ -92,7 +93,10 @@ View DiagnoseTab::summary(const Job& job, const HealthReport& health, const std:
         done += group.done();
         total += int(group.checks.size());
     }
-    const auto showRest = [this] { show(Shown::todo, {}); };
+    const auto showRest = [this] {
+        show(Shown::todo, {});
+        focusIn("checklist");
+    };
     const QString counts = tr("{pass} pass · {warn} attention · {fail} fail",
                               {{"pass", health.passed}, {"warn", health.warned}, {"fail", health.failed}});
     return Panel{
@@ -138,6 +142,7 @@ View DiagnoseTab::summary(const Job& job, const HealthReport& health, const std:
 void DiagnoseTab::show(Shown shown, std::optional<CheckGroup> group) {
     m_shown = shown;
     m_group = std::move(group);
+    m_listed.clear();
     rebuild();
 }
 
@@ -149,7 +154,10 @@ View DiagnoseTab::groupChips(const std::vector<CheckGroup>& groups) {
                  const QString category = trLabel(group.category);
                  const QString name = group.automated ? category + " ·  " + tr("scan") : category;
                  const QString count = QString("%1/%2").arg(group.done()).arg(group.checks.size());
-                 const auto choose = [this, group, chosen] { show(m_shown, chosen ? std::nullopt : std::optional(group)); };
+                 const auto choose = [this, group, chosen] {
+                     show(m_shown, chosen ? std::nullopt : std::optional(group));
+                     if (!chosen) reveal("checklist");
+                 };
                  const View face =
                      Row{{Icon{group.icon(), 20, group.color()},
                           Column{{oneLine(name, type::small.semibold()), Text{count, type::small.sized(12), group.color()}}, 0}
@@ -186,7 +194,8 @@ View DiagnoseTab::filters(const Job& job, const HealthReport& health) {
 
 View DiagnoseTab::cards(const std::vector<CheckGroup>& groups) {
     const auto isShown = [this](const CheckResult& check) {
-        return m_shown == Shown::all || (m_shown == Shown::todo ? !isDone(check) : isProblem(check));
+        if (m_shown == Shown::all || (m_shown == Shown::todo ? !isDone(check) : isProblem(check))) m_listed << check.key;
+        return m_listed.contains(check.key);
     };
     const bool wide = isWide(this);
     const int width = insidePanel(wide ? (pageRoom(this) - cardGap) / 2 : pageRoom(this));
@@ -245,7 +254,9 @@ View DiagnoseTab::row(const CheckResult& check, int width) {
 void DiagnoseTab::change(const QString& key, const std::function<void(CheckResult&)>& edit) {
     store().editJob(m_jobId, [&](Job& job) {
         const auto check = std::ranges::find(job.checks, key, &CheckResult::key);
-        if (check != job.checks.end()) edit(*check);
+        if (check == job.checks.end()) return;
+        edit(*check);
+        check->byHand = check->automated;
     });
 }
 

@@ -36,6 +36,7 @@ private:
     LiveText m_findings;
     Shown m_shown = Shown::all;
     std::optional<CheckGroup> m_group;  ///< the only one shown
+    QSet<QString> m_listed;             ///< since these were chosen: what is answered stays where it is
 };
 
 /// What is known of the device: from its record, the last scan, and checks that only inform.

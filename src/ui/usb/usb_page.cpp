@@ -2,6 +2,7 @@
 
 #include "reports/report_service.h"
 #include "reports/verification_report.h"
+#include "rules/device_catalogue.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/customers_and_devices.h"
@@ -80,6 +81,48 @@ protected:
 
 private:
     const QString m_jobId;
+};
+
+/// What the customer has here without a number, and may be this phone. Other makers than Apple have several brands for one.
+QStringList jobsMaybeFor(const QString& customerId, const DeviceReport& report) {
+    static const QRegularExpression apple("Apple|iPhone|iPad", QRegularExpression::CaseInsensitiveOption);
+    const auto isNumber = [](const QString& number) { return !serialKey(number).isEmpty(); };
+    QStringList ids;
+    for (const Job* job : store().jobsOfCustomer(customerId)) {
+        const Device* device = store().device(job->deviceId);
+        if (!isOpen(job->status) || !device || device->type != report.type) continue;
+        const bool isApple = device->title().contains(apple);
+        const bool isKnown = isApple || !device->brand.trimmed().isEmpty() || DeviceCatalog::forDevice(*device);
+        if (isKnown && isApple != (report.platform == "iOS")) continue;
+        if (std::ranges::none_of(device->numbers(), isNumber)) ids << job->id;
+    }
+    return ids;
+}
+
+/// The job that the report is for; empty: a new one. Enter chose the customer: one too many must not choose the job.
+class WhichJobDialog : public ScreenWith<QString> {
+public:
+    explicit WhichJobDialog(QStringList jobIds) : m_jobIds(std::move(jobIds)) { focusIn("cancel"); }
+
+protected:
+    View build() override {
+        const auto choice = [this](const QString& id) -> View {
+            const Job* job = store().job(id);
+            const Device* device = job ? store().device(job->deviceId) : nullptr;
+            if (!device) return {};
+            return ListTile{.title = tr("Add to {job}", {{"job", job->number}}),
+                            .subtitle = joined({device->title(), job->problem.section('\n', 0, 0)}, " · "),
+                            .leading = Icon{iconOf(device->type)},
+                            .onClick = [this, id] { finish(id); }};
+        };
+        return DialogFrame{tr("Create a job from this report"),
+                           Column{each(m_jobIds, choice), 0},
+                           {TextButton{tr("Cancel"), [this] { close(); }}.key("cancel"),
+                            OutlinedButton{tr("New job"), [this] { finish({}); }}}};
+    }
+
+private:
+    const QStringList m_jobIds;
 };
 
 /// The phones of one system, which has tools of its own: when these hang, the others' phones show all the same.
@@ -256,7 +299,10 @@ Flow UsbPage::read(UsbDevice device) {
         if (device.state == "pair") problem = co_await IosReader::pair(device.id, [here] { return bool(here); });
         if (problem.isEmpty()) {
             const bool isApple = device.os == "iOS";
-            const DeviceReport report = isApple ? co_await IosReader::read(device.id) : co_await AndroidReader::read(device.id);
+            DeviceReport report = isApple ? co_await IosReader::read(device.id) : co_await AndroidReader::read(device.id);
+            // Of its parts, which come last, it tells nothing.
+            if (m_phone.id == device.id && m_phone.isStillIt(std::chrono::minutes(1)))
+                report.sections.last() = m_phone.report->sections.last();
             m_phone = {std::make_shared<DeviceReport>(report), store().actor(), device.id, DateTime::now()};
         }
     } catch (...) {
@@ -315,6 +361,14 @@ Flow UsbPage::addToJob() {
     std::optional<QString> customerId = QString();  // nobody brings what the shop has for sale
     if (!isForSale) customerId = co_await pickCustomer(this, tr("Create a job from this report"));
     if (!customerId) co_return;
+    if (const QStringList jobs = isForSale ? QStringList() : jobsMaybeFor(*customerId, *report); !jobs.isEmpty()) {
+        const std::optional<QString> jobId = co_await showDialog<WhichJobDialog>(this, jobs);
+        if (!jobId) co_return;
+        if (!jobId->isEmpty()) {
+            addTo(*jobId, *report);
+            co_return;
+        }
+    }
     Device device{.customerId = *customerId, .type = report->type, .notes = report->capacity};
     QList<const Device*> known = sameDevices(*report);
     known.removeIf([&](const Device* other) {

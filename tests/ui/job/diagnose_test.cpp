@@ -40,6 +40,27 @@ TEST_F(Diagnose, theChecklistIsFiltered) {
     EXPECT_FALSE(shows("Pixels"));
 }
 
+TEST_F(Diagnose, whatIsAnsweredStaysWhereItIs) {
+    open(JobTab::diagnose, {1280, 600});
+    EXPECT_TRUE(nth("Smell", 0)->visibleRegion().isEmpty());
+    click("Show what's left");
+    EXPECT_FALSE(nth("Smell", 0)->visibleRegion().isEmpty());
+    click("Pass");
+    EXPECT_EQ(statusOf("c.1"), CheckStatus::pass);
+    click("Fail");
+    EXPECT_EQ(statusOf("c.1"), CheckStatus::fail) << "it was the wrong button";
+    click("To check (1)");
+    EXPECT_FALSE(shows("Smell"));
+}
+
+TEST_F(Diagnose, theNextScanLeavesAnAnswerThatItCantGive) {
+    open(JobTab::diagnose);
+    click("Storage ·  scan");
+    click("Fail");
+    store->applyScan(id, {.checks = {{.key = "a.disk", .automated = true}}});
+    EXPECT_EQ(statusOf("a.disk"), CheckStatus::fail);
+}
+
 /// The test covers the whole screen meanwhile, so that the tab is laid out anew.
 TEST_F(Diagnose, theNameOfACheckHasRoomBesideLongResults) {
     L10n::use("nb");

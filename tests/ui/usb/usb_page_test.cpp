@@ -113,6 +113,32 @@ TEST_F(UsbPageTest, aPhoneThatIsHereAlreadyKeepsItsJobAndItsName) {
     EXPECT_EQ(store->device("known")->title(), "Samsung Galaxy A52");
 }
 
+TEST_F(UsbPageTest, aPhoneThatCameWithoutItsNumberGetsIntoItsJob) {
+    const auto checkIn = [&](const QString& brand, const QString& serial) {
+        store->upsertDevice({.id = brand, .customerId = "anna", .type = DeviceType::phone, .brand = brand, .serial = serial});
+        return store->createJob("anna", brand, "Screen").number;
+    };
+    const QString apple = checkIn("Apple", {}), numbered = checkIn("Xiaomi", "356938035643809"), its = checkIn("Samsung", "-");
+    drive::show(page);
+    ASSERT_TRUE(waitFor("Read device"));
+    drive::click(page, "Read device");
+    ASSERT_TRUE(waitFor("1 item needs attention"));
+    drive::click(page, "Display");
+    drive::click(page, "Unknown or non-genuine part");
+    drive::click(page, "Read device");
+    ASSERT_TRUE(drive::waitUntil([&] { return !drive::shows(page, "Reading…"); }));
+    EXPECT_TRUE(drive::shows(page, "1 problem found")) << "the phone doesn't know better";
+
+    drive::click(page, "Create a job from this report");
+    drive::click(page, "Anna Berg");
+    for (const QString& other : {apple, numbered}) EXPECT_FALSE(drive::shows(page, "Add to " + other));
+    drive::grab(page, "usb_which_job");
+    drive::click(page, "Add to " + its);
+    EXPECT_TRUE(drive::waitUntil([&] { return store->device("Samsung")->serial == "R58N000AAAA"; }));
+    EXPECT_EQ(store->jobs().size(), 3);
+    EXPECT_EQ(store->devices().size(), 3);
+}
+
 TEST_F(UsbPageTest, theNextPhoneOnTheCableGetsNothingOfTheLastOne) {
     const QString makeJob = "Create a job from this report";
     const auto plugIn = [&](const QByteArray& id) {
