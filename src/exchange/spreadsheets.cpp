@@ -92,8 +92,9 @@ struct SaleEntry {
 struct SaleLine {
     const Sale* sale;
     const LineItem* line;
+    double qty;  ///< less what was refunded since
 
-    double qty() const { return sale->voidedAt ? 0 : line->qty; }
+    bool isRefunded() const { return qty == 0 && line->qty != 0; }
 };
 
 struct CreditEntry {
@@ -273,18 +274,19 @@ public:
     QString saleItems() const {
         QList<SaleLine> lines;
         for (const Sale* sale : salesInOrder())
-            for (const LineItem& line : sale->lines) lines << SaleLine{sale, &line};
+            for (int i = 0; i < sale->lines.size(); ++i)
+                lines << SaleLine{sale, &sale->lines[i], sale->voidedAt ? 0 : roundTo(sale->creditableQty(i), 6)};
         using Row = SaleLine;
         const auto net = [](const Row& r) {
-            return Totals::of(r.sale->pricesIncludeTax, r.qty() * r.line->unitPrice, r.sale->taxRate).net;
+            return Totals::of(r.sale->pricesIncludeTax, r.qty * r.line->unitPrice, r.sale->taxRate).net;
         };
         return tableOf<Row>({{tr("Date"), [](const Row& r) { return dateText(r.sale->at); }},
                              {tr("Receipt"), [](const Row& r) { return r.sale->number; }},
                              {tr("Item"), [](const Row& r) { return r.line->description; }},
-                             {tr("Qty"), [](const Row& r) { return csvQuantity(r.qty()); }},
+                             {tr("Qty"), [](const Row& r) { return csvQuantity(r.qty); }},
                              {tr("Net"), [=](const Row& r) { return csvNum(net(r)); }},
-                             {tr("Cost"), [](const Row& r) { return csvNum(r.qty() * r.line->unitCost); }},
-                             {tr("Note"), [](const Row& r) { return r.sale->voidedAt ? tr("Refunded") : QString(); }},
+                             {tr("Cost"), [](const Row& r) { return csvNum(r.qty * r.line->unitCost); }},
+                             {tr("Note"), [](const Row& r) { return r.isRefunded() ? tr("Refunded") : QString(); }},
                              currency<Row>()},
                             lines);
     }

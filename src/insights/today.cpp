@@ -162,8 +162,9 @@ DayValues repairsByDay(const AppStore& store, DateTime now, int ago) {
     for (int i = 0; i <= days; ++i) midnights[size_t(i)] = today.dayAfter(i + 1 - days - ago);
     DayValues counts{};
     for (const Job* job : store.jobsIn(midnights.front(), midnights.back())) {
-        if (job->status == JobStatus::cancelled || !job->readyAt) continue;
-        const auto end = std::ranges::upper_bound(midnights, *job->readyAt);
+        const std::optional<DateTime> done = job->doneAt();
+        if (job->status == JobStatus::cancelled || !done) continue;
+        const auto end = std::ranges::upper_bound(midnights, *done);
         if (end != midnights.begin() && end != midnights.end()) ++counts[size_t(end - midnights.begin()) - 1];
     }
     return counts;

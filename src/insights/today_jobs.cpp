@@ -42,9 +42,10 @@ TodayJobs::TodayJobs(const AppStore& store, const QString& me, DateTime now)
                 if (job.quoteExpired(settings, now)) expiredQuotes << &job;
             }
         }
-        if (thisMonth(job.readyAt)) {
+        const std::optional<DateTime> done = job.doneAt();
+        if (thisMonth(done)) {
             ++madeReady;
-            minutesToReady += std::chrono::duration_cast<std::chrono::minutes>(*job.readyAt - job.createdAt).count();
+            minutesToReady += std::chrono::duration_cast<std::chrono::minutes>(*done - job.createdAt).count();
         }
         if (keepsMoney(job, store)) owedBack << &job;
         if (::untold(job, store)) untold << &job;
@@ -52,7 +53,7 @@ TodayJobs::TodayJobs(const AppStore& store, const QString& me, DateTime now)
 
         if (isToday(job.promisedAt)) promisedToday << &job;
         if (isToday(job.pickupAt)) pickupsToday << &job;
-        if (thisMonth(job.promisedAt) && (job.readyAt ? *job.readyAt > *job.promisedAt : job.isLate(now))) ++lateThisMonth;
+        if (thisMonth(job.promisedAt) && (done ? *done > *job.promisedAt : job.isLate(now))) ++lateThisMonth;
     }
     if (madeReady > 0) daysToReady = double(minutesToReady) / madeReady / (24 * 60);
 

@@ -285,6 +285,8 @@ int Job::daysWaiting(DateTime at) const {
     return std::max(0, daysBetween(readyAt.value_or(updatedAt), at));
 }
 
+std::optional<DateTime> Job::doneAt() const { return readyAt || status != JobStatus::collected ? readyAt : completedAt; }
+
 bool Job::isLate(DateTime at) const { return promisedAt && status < JobStatus::ready && at > *promisedAt; }
 
 bool Job::keepForBooks() const {

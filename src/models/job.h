@@ -186,6 +186,7 @@ struct Job {
     std::optional<DateTime> quoteValidUntil(const AppSettings& settings) const;
     bool quoteExpired(const AppSettings& settings, DateTime at = DateTime::now()) const;
     int daysWaiting(DateTime at = DateTime::now()) const;  ///< since it became ready
+    std::optional<DateTime> doneAt() const;                ///< when it became ready, or was handed over without that
     bool isLate(DateTime at = DateTime::now()) const;      ///< past its promised time, and not ready
 
     bool isRepairing() const { return status == JobStatus::repairing || status == JobStatus::testing; }

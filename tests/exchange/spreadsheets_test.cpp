@@ -78,6 +78,7 @@ TEST_F(Spreadsheets, aSalesColumnsAddUp) {
     const QStringList lines = linesOf("counter-sales.csv");
     EXPECT_FALSE(lines.filter("84,95;0,05;85,00;20,0;Cash").isEmpty()) << lines.join('\n').toStdString();
     EXPECT_FALSE(lines.filter("-79,95;-0,05;-80,00;20,0;Cash").isEmpty());
+    EXPECT_EQ(linesOf("counter-sale-items.csv").filter("Case;0;0,00;0,00;Refunded").size(), 1);
 
     store->updateSettings([](AppSettings& s) { s.currencyDecimals = 0; });
     store->createSale({{.description = "Foil", .qty = 1.5, .unitPrice = 333}}, "Card");

@@ -140,6 +140,9 @@ TEST_F(Today, FiguresOfTheDayAndTheMonth) {
     price(ready, 12);
     add("d", JobStatus::awaitingApproval).quoteSentAt = now;
     Job& paid = add("e", JobStatus::collected);
+    paid.createdAt = now - hours(12);
+    paid.completedAt = now;  // nobody had said that it is ready
+    paid.promisedAt = now - minutes(5);
     for (int ago : {0, 2, 9}) paid.payments << Payment{.at = now - days(ago), .amount = 10.0 + ago, .method = "Card"};
 
     const TodayModel model = build();
@@ -149,8 +152,10 @@ TEST_F(Today, FiguresOfTheDayAndTheMonth) {
     EXPECT_EQ(model.headlines[3].delta, "12,00 € due");
     EXPECT_EQ((*model.moneyIn)[4], 19);
     EXPECT_EQ((*model.moneyInWeekBefore)[11], 19);
-    EXPECT_EQ(model.daysToReady, 1.5);
-    EXPECT_EQ(model.lateThisMonth, 2);
+    EXPECT_EQ(model.daysToReady, 1);
+    EXPECT_EQ(model.lateThisMonth, 3);
+    EXPECT_EQ(repairsByDay(*store, now, 0)[12], 1);
+    EXPECT_EQ(repairsByDay(*store, now, 0)[13], 1);
     QList<int> counts;
     for (const Stage& stage : model.stages) counts << stage.count;
     EXPECT_THAT(counts, ElementsAre(0, 0, 1, 2, 1));

@@ -33,7 +33,7 @@ public:
     View build() override {
         return Column{{
             Field{.value = &name, .label = "Name", .onSubmit = [this] { ++submitted; }},
-            Field{.value = &price, .label = "Price", .input = Input::Number},
+            Field{.value = &price, .label = "Price", .input = Input::Number, .trailing = IconButton{"add", "Higher", [] {}}},
             CheckBox{"Print", print, [this](bool on) { change(print, on); }},
             Picker<Speed>{"Speed", speed, offered, [this](Speed s) { change(speed, s); }},
             TabBar{{"One", "Two", "Three"}, tab, [this](int t) { change(tab, t); }},

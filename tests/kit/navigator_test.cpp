@@ -2,6 +2,7 @@
 #include <stdexcept>
 
 #include "support/kit_driver.h"
+#include "ui/kit/date_range.h"
 #include "ui/kit/input_habit.h"
 
 using namespace ui;
@@ -530,6 +531,28 @@ TEST_F(Over, picksADayWithinTheRange) {
     drive::type(home, "Minute", "7");
     drive::click(home, "OK");
     EXPECT_EQ(told, "23:07:00.000");
+}
+
+TEST_F(Over, enterTakesTheDaysThatWereClicked) {
+    const auto clickDay = [&](int day) {
+        drive::click(home, QLocale(QLocale::English).toString(QDate(2026, 3, day), QLocale::LongFormat));
+    };
+    keep(pickDate(&home, {.initial = QDate(2026, 3, 30)}), &told);
+    drive::settle();
+    clickDay(12);
+    drive::press(home, Qt::Key_Return);
+    EXPECT_EQ(told.toStdString(), "2026-03-12");
+
+    std::optional<DateRange> days;
+    const auto ask = [](QWidget* page, std::optional<DateRange>* chosen) -> Flow {
+        *chosen = co_await pickDateRange(page, {.initial = {QDate(2026, 3, 1), QDate(2026, 3, 30)}});
+    };
+    ask(&home, &days);
+    drive::settle();
+    clickDay(3);
+    clickDay(9);
+    drive::press(home, Qt::Key_Return);
+    EXPECT_EQ(days, (DateRange{QDate(2026, 3, 3), QDate(2026, 3, 9)}));
 }
 
 TEST_F(Over, readsATimeHoweverItIsTyped) {

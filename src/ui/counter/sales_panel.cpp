@@ -50,8 +50,10 @@ View saleRow(QWidget* page, const Sale& sale, bool showsDate) {
     const Type struck = isVoid ? type::label.struckOut() : type::label;
     const QColor ink = isVoid ? color::dim : color::text;
     const QString time = showsDate ? fmtDateTime(sale.at) : fmtTime(sale.at);
+    // What was refunded stands at the end, and the day's total is less by it.
+    const Text summary{summaryOf(sale), type::small, color::dim, sale.creditNotes.isEmpty() ? 1 : 0};
     const View texts =
-        Column{{oneLine(time + " · " + sale.number, struck, ink), oneLine(summaryOf(sale), type::small, color::dim),
+        Column{{oneLine(time + " · " + sale.number, struck, ink), summary,
                 when(receiptOnItsWay(sale), receiptOnItsWayPill)},
                2};
     return Row{{isVoid ? Icon{"block", 20, color::error} : Icon{"shopping_bag", 20, color::good}, View(texts).expand(),
@@ -69,7 +71,7 @@ View SalesPanel::build() {
     QStringList rows;
     for (const Sale* sale : newestFirst(today, &Sale::at)) rows << sale->id;
     double total = 0;
-    for (const Sale* sale : store().takings(now).sales) total += sale->amountPaid(store().settings());
+    for (const Sale* sale : store().takings(now).sales) total += sale->received(store().settings());
 
     const auto none = [] { return dim(tr("No counter sales today.")); };
     const auto list = [&] {

@@ -92,9 +92,7 @@ public:
 protected:
     void showEvent(QShowEvent* event) override {
         ScreenWith::showEvent(event);
-        // The arrows choose the day, so Enter takes it.
-        const auto startAtOk = [this] { findChildren<ButtonWidget*>().constLast()->setFocus(Qt::PopupFocusReason); };
-        QMetaObject::invokeMethod(this, startAtOk, Qt::QueuedConnection);
+        QMetaObject::invokeMethod(this, &DateDialog::standAtOk, Qt::QueuedConnection);
     }
     View build() override {
         const QLocale locale = dateLocale();
@@ -136,7 +134,10 @@ private:
     void showMonth() {
         m_month = monthOf(m_chosen.last);
         rebuild();
+        standAtOk();
     }
+    /// However a day was chosen, Enter takes it.
+    void standAtOk() { findChildren<ButtonWidget*>().constLast()->setFocus(Qt::PopupFocusReason); }
 
     View chosenDays() {
         const QString days = m_question.text(m_chosen.first) + " – " + m_question.text(m_chosen.last);

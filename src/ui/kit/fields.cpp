@@ -236,8 +236,9 @@ void FieldWidget::show(const Field& field) {
     editor()->setAccessibleName(field.label.isEmpty() ? field.hint : field.label);
     m_line ? setUpLine() : m_area->setReadOnly(field.readOnly);
     m_tail->box.show(tail());
-    // Tab goes from a password straight to what comes next.
-    if (field.input == Input::Password) m_tail->box.widgets().last()->setFocusPolicy(Qt::NoFocus);
+    // Tab goes from a text straight to the next one. What searches or adds is done with there, and its buttons are next.
+    if (field.input == Input::Password || !(isSearch() || submits()))
+        for (Control* button : allIn<Control>(*m_tail)) button->setFocusPolicy(Qt::NoFocus);
 
     editor()->setAccessibleDescription(note());
     refreshLabel();

@@ -92,7 +92,7 @@ struct Field {
     int maxLines = 0;   // it grows to these with its text
     Input input = Input::Text;
     QString suffix = {};  // a unit behind the text
-    View trailing = {};   // controls behind the text
+    View trailing = {};   // controls behind the text; Tab passes by, unless it searches or submits
     QString error = {};   // beside the value's own error
     QString help = {};
     Handler<QString> onChanged = {};  // the user typed

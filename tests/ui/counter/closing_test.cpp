@@ -183,8 +183,10 @@ TEST_F(Closing, findsASaleOfAnyAge) {
     EXPECT_TRUE(shows("12,00 kr."));
 
     click("Hide earlier sales");
+    EXPECT_EQ(drive::findAll(window, "13,00 kr.").size(), 2) << "the sale, and the day";
     store->creditSale(today.id, {.amount = 13, .reason = "Broken", .settlement = Settlement::refund});
     drive::settle();
+    EXPECT_EQ(drive::findAll(window, "13,00 kr.").size(), 1);
     const QString credit = sale(today.id).creditNotes[0].number;
     EXPECT_TRUE(shows("Cable · Card · Refunded 13,00 kr. (" + credit + ")"));
     click("More");

@@ -107,6 +107,19 @@ TEST_F(Dialog, aReceiptThatCannotBeReadIsEnteredByHand) {
     EXPECT_EQ(stored(saved.id).photo, "");
 }
 
+TEST_F(Dialog, keysLeadFromAnEarlierSupplierToTheReceiptsNumber) {
+    purchase("Parts Ltd", 20);
+    open();
+    drive::findField(desk, "Supplier")->setFocus();
+    for (const Qt::Key key : {Qt::Key_Down, Qt::Key_Return, Qt::Key_Tab}) drive::press(desk, key);
+    QTest::keyClicks(desk.focusWidget(), "R-47");
+    type("Total amount incl. VAT (DKK)", "50");
+    click("Save");
+    ASSERT_EQ(store->purchases().size(), 2);
+    EXPECT_EQ(store->purchases().last().supplier, "Parts Ltd");
+    EXPECT_EQ(store->purchases().last().reference, "R-47");
+}
+
 TEST_F(Dialog, linesAreEnteredChangedAndRemoved) {
     open();
     click("Add line");

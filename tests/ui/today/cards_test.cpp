@@ -211,7 +211,7 @@ TEST_F(TodayTest, theOwnerSetsAGoal) {
     click("Repairs");
     add(JobStatus::ready);
     drive::settle();
-    EXPECT_TRUE(shows("Best day 1"));
+    EXPECT_TRUE(shows("Best day 2")) << "with the one that was handed over at once";
     QTest::mouseMove(drive::find(*page, "Repairs, last 14 days"), {200, 60});
     drive::grab(*page, "today_repairs");
 }
