@@ -134,13 +134,15 @@ TEST_F(ReportsPageTest, viewsAreSavedByNameAndAppliedAgain) {
     saveAs("people");
     click("Technician");
     click("Count");
-    pickDays(5, 9);
+    pickDays(2, 30);
     saveAs(" People ");
     EXPECT_EQ(names(), (QStringList{"people", "People"}));
 
-    open();  // no days are picked now
+    open();
+    pickDays(12, 12);
     click("People");
-    EXPECT_TRUE(drive::isOn(*shell, "Technician") && drive::isOn(*shell, "Count") && drive::isOn(*shell, "This month"));
+    EXPECT_TRUE(drive::isOn(*shell, "Technician") && drive::isOn(*shell, "Count"));
+    EXPECT_TRUE(drive::isOn(*shell, "02.03.2026 – 30.03.2026")) << "its own days, not those of now";
     EXPECT_TRUE(shows("Mia"));
     store->updateSettings([](AppSettings& settings) { settings.reportViews[0].by = "weather"; });
     drive::settle();
