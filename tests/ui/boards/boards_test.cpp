@@ -132,6 +132,10 @@ TEST_F(BoardsTest, aReadingIsTypedWhereverTheKeyboardIs) {
     ASSERT_EQ(store->job(job)->readings.size(), 2);
     EXPECT_EQ(store->job(job)->readings.last().net, "SDA");
     EXPECT_EQ(store->job(job)->readings.last().value, "-1.2");
+    click("PP_VDD");
+    drive::press(desk, Qt::Key_F, Qt::ControlModifier);
+    drive::press(desk, Qt::Key_Tab);
+    EXPECT_TRUE(shows("J1 · Pin 1 (by order)")) << "who only passes by the search looks for nothing";
 }
 
 TEST_F(BoardsTest, theExactNameIsFoundFirst) {
