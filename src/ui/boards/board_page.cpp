@@ -42,7 +42,7 @@ void BoardPage::keyPressEvent(QKeyEvent* event) {
     if (!benchTakesKey(this, *event) && !m_look.take(*event)) ShopScreen::keyPressEvent(event);
 }
 
-/// Behind the name of a point its value is typed, whether Enter or Tab ended it. A name that is still marked was looked for before.
+/// Behind the name of a point its value is typed, whether Enter or Tab ended it. One that is still marked was looked for before.
 bool BoardPage::focusNextPrevChild(bool next) {
     const auto* line = m_search.hasFocus() ? qobject_cast<QLineEdit*>(window()->focusWidget()) : nullptr;
     if (!next || !line || line->hasSelectedText() || m_search.isBlank()) return ShopScreen::focusNextPrevChild(next);
