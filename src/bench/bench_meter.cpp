@@ -328,7 +328,10 @@ void BenchMeter::setGoodBoard(bool good) {
 void BenchMeter::typeKey(const QString& key) {
     constexpr int longest = 20;
     if (!isManual()) return;
-    if (std::exchange(m_typedAt, m_target) != m_target) m_typed.clear();
+    // Where a value was just kept, the next one may be typed before its point is named.
+    const bool isKept = lastSaved() && lastSaved()->where() == m_target.where();
+    const BenchTarget at = isKept ? BenchTarget() : m_target;
+    if (std::exchange(m_typedAt, at) != at) m_typed.clear();
     if (key == QStringLiteral("⌫"))
         m_typed.chop(1);
     else if (key == QStringLiteral("−"))
@@ -346,7 +349,7 @@ void BenchMeter::setManualMode(MeterMode mode) {
     m_work->manualMode = m_prefs.manualMode = mode;
     m_work->manualUnit = ManualMeter::unitsOf(mode).first();
     m_prefs.save();
-    followKind();
+    if (!isTyping()) followKind();  // a value stays at the point where it was typed
     emit changed();
 }
 

@@ -2,6 +2,7 @@
 
 #include <QCryptographicHash>
 #include <QKeyEvent>
+#include <QLineEdit>
 
 #include "boardview/board_file.h"
 #include "ui/shared/readings.h"
@@ -41,9 +42,10 @@ void BoardPage::keyPressEvent(QKeyEvent* event) {
     if (!benchTakesKey(this, *event) && !m_look.take(*event)) ShopScreen::keyPressEvent(event);
 }
 
-/// Behind the name of a point its value is typed, whether Enter or Tab ended it.
+/// Behind the name of a point its value is typed, whether Enter or Tab ended it. One that is still marked was looked for before.
 bool BoardPage::focusNextPrevChild(bool next) {
-    if (!next || !m_search.hasFocus() || m_search.isBlank()) return ShopScreen::focusNextPrevChild(next);
+    const auto* line = m_search.hasFocus() ? qobject_cast<QLineEdit*>(window()->focusWidget()) : nullptr;
+    if (!next || !line || line->hasSelectedText() || m_search.isBlank()) return ShopScreen::focusNextPrevChild(next);
     takeFirst();
     return true;
 }

@@ -98,7 +98,7 @@ private:
     QList<GoodNet> m_good;  // what boards that work show, in measuring order
     std::map<std::pair<int, ReadingKind>, BoardReading> m_measured;
     int m_net = -1, m_part = -1, m_pin = -1;
-    int m_asked = 0;  // so often the selected part was clicked once more
+    int m_asked = 0;  // so often a part was looked for, or clicked once more
     bool m_lines = true, m_measures = job(), m_showsGood = false, m_showsSchematic = false, m_fromBelow = false;
     std::shared_ptr<OpenedPdf> m_schematic;  // read when it is first wanted
     QString m_paper;                         // that was chosen last

@@ -126,6 +126,7 @@ void BoardPage::revealPad() {
 }
 
 void BoardPage::selectPart(int part) {
+    ++m_asked;
     if (m_board.parts[part].pinCount == 1) return selectPin(m_board.parts[part].firstPin);
     m_part = part;
     m_pin = m_net = -1;

@@ -152,7 +152,8 @@ protected:
                                    .label = tr("Search the text"),
                                    .icon = "search",
                                    .trailing = dim(found),
-                                   .onSubmit = [this] { showHit(m_hit + 1); }}
+                                   .onSubmit = [this] { showHit(m_hit + 1); },
+                                   .isWhole = true}
                                  .width(230),
                              Chip{tr("Select text"), m_selects, select},
                              // It has its place from the start, or the text would move under the hand that marks.

@@ -132,6 +132,10 @@ TEST_F(BoardsTest, aReadingIsTypedWhereverTheKeyboardIs) {
     ASSERT_EQ(store->job(job)->readings.size(), 2);
     EXPECT_EQ(store->job(job)->readings.last().net, "SDA");
     EXPECT_EQ(store->job(job)->readings.last().value, "-1.2");
+    click("PP_VDD");
+    drive::press(desk, Qt::Key_F, Qt::ControlModifier);
+    drive::press(desk, Qt::Key_Tab);
+    EXPECT_TRUE(shows("J1 · Pin 1 (by order)")) << "who only passes by the search looks for nothing";
 }
 
 TEST_F(BoardsTest, theExactNameIsFoundFirst) {
@@ -299,6 +303,12 @@ TEST_F(BoardsTest, aSecondClickOnAPartBringsItsPlaceInTheSchematicBack) {
     EXPECT_FALSE(shows("2 / 2")) << "another pin of the part is measured while one reads on";
     clickPin({700, 230});
     EXPECT_TRUE(shows("2 / 2"));
+    for (int search = 0; search < 2; ++search) {
+        click("Previous page");
+        type("Part, pin or net", "C1");
+        drive::press(desk, Qt::Key_Return);
+        EXPECT_TRUE(shows("2 / 2"));
+    }
 }
 
 /// Names that stand so close that Qt takes one for the other.
@@ -321,7 +331,8 @@ TEST_F(BoardsTest, aPartIsFoundBesideOnesThatBeginLikeIt) {
     start(ui::pickAndOpenFile(&desk, {"phone", job}));
     for (const char* name : {"U2", "C7"}) {
         ASSERT_TRUE(waitFor("Search the text"));
-        type("Search the text", name);
+        QTest::mouseClick(drive::findField(desk, "Search the text"), Qt::LeftButton);  // takes what was looked for before
+        QTest::keyClicks(desk.focusWidget(), name);
         ASSERT_TRUE(waitFor("1 / 3"));
         EXPECT_TRUE(shows("1 / 2")) << name << " is on the first page already";
     }
