@@ -13,6 +13,7 @@
 #include "usb/android_reader.h"
 #include "usb/device_tools.h"
 #include "usb/ios_reader.h"
+#include "util/check_digit.h"
 #include "util/joined.h"
 
 namespace ui {
@@ -83,10 +84,13 @@ private:
     const QString m_jobId;
 };
 
-/// What the customer has here without a number, and may be this phone. Other makers than Apple have several brands for one.
+/// What the customer has here and may be this phone. Many phones come by their IMEI, which they don't tell on the cable.
+/// Other makers than Apple have several brands for one.
 QStringList jobsMaybeFor(const QString& customerId, const DeviceReport& report) {
     static const QRegularExpression apple("Apple|iPhone|iPad", QRegularExpression::CaseInsensitiveOption);
-    const auto isNumber = [](const QString& number) { return !serialKey(number).isEmpty(); };
+    const auto tellsOther = [&](const QString& number) {
+        return !serialKey(number).isEmpty() && !(report.imei.isEmpty() && isImei(plainCode(number)));
+    };
     QStringList ids;
     for (const Job* job : store().jobsOfCustomer(customerId)) {
         const Device* device = store().device(job->deviceId);
@@ -94,7 +98,7 @@ QStringList jobsMaybeFor(const QString& customerId, const DeviceReport& report) 
         const bool isApple = device->title().contains(apple);
         const bool isKnown = isApple || !device->brand.trimmed().isEmpty() || DeviceCatalog::forDevice(*device);
         if (isKnown && isApple != (report.platform == "iOS")) continue;
-        if (std::ranges::none_of(device->numbers(), isNumber)) ids << job->id;
+        if (std::ranges::none_of(device->numbers(), tellsOther)) ids << job->id;
     }
     return ids;
 }

@@ -118,7 +118,8 @@ TEST_F(UsbPageTest, aPhoneThatCameWithoutItsNumberGetsIntoItsJob) {
         store->upsertDevice({.id = brand, .customerId = "anna", .type = DeviceType::phone, .brand = brand, .serial = serial});
         return store->createJob("anna", brand, "Screen").number;
     };
-    const QString apple = checkIn("Apple", {}), numbered = checkIn("Xiaomi", "356938035643809"), its = checkIn("Samsung", "-");
+    const QString apple = checkIn("Apple", {}), numbered = checkIn("Xiaomi", "9f8e7d6c"), without = checkIn("Google", "-"),
+                  its = checkIn("Samsung", "356938035643809");
     drive::show(page);
     ASSERT_TRUE(waitFor("Read device"));
     drive::click(page, "Read device");
@@ -132,11 +133,12 @@ TEST_F(UsbPageTest, aPhoneThatCameWithoutItsNumberGetsIntoItsJob) {
     drive::click(page, "Create a job from this report");
     drive::click(page, "Anna Berg");
     for (const QString& other : {apple, numbered}) EXPECT_FALSE(drive::shows(page, "Add to " + other));
+    EXPECT_TRUE(drive::shows(page, "Add to " + without));
     drive::grab(page, "usb_which_job");
-    drive::click(page, "Add to " + its);
+    drive::click(page, "Add to " + its);  // it keeps its IMEI to itself
     EXPECT_TRUE(drive::waitUntil([&] { return store->device("Samsung")->serial == "R58N000AAAA"; }));
-    EXPECT_EQ(store->jobs().size(), 3);
-    EXPECT_EQ(store->devices().size(), 3);
+    EXPECT_EQ(store->jobs().size(), 4);
+    EXPECT_EQ(store->devices().size(), 4);
 }
 
 TEST_F(UsbPageTest, theNextPhoneOnTheCableGetsNothingOfTheLastOne) {
