@@ -44,12 +44,12 @@ View arrivalButton(QWidget* page, const Appointment& visit) {
     if (namesDevice && jobs.size() == 1) return IconButton{"login", label, arrive(jobs.first()->id)};
 
     std::vector<MenuItem> items;
+    if (!namesDevice) items.push_back({::tr("Check in a device"), arrive({}), "add"});  // above what may fill the window
     for (const Job* job : jobs) {
         const Device* device = store().device(job->deviceId);
         const QString what = device ? device->title() : QString();
         items.push_back({joined({job->number, what, ::label(job->status)}), arrive(job->id), "work"});
     }
-    if (!namesDevice) items.push_back({::tr("Check in a device"), arrive({}), "add"});
     return MenuButton{std::move(items), label, "login"};
 }
 
