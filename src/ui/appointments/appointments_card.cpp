@@ -32,10 +32,9 @@ View AppointmentsCard::build() {
 /// Opens the job for which the visit's device is here, or starts one. Where the customer may be coming for another, it asks.
 View arrivalButton(QWidget* page, const Appointment& visit) {
     const bool namesDevice = store().device(visit.deviceId);
-    QList<const Job*> jobs = store().jobsOfCustomer(visit.customerId);
-    jobs.removeIf([&](const Job* job) {
-        return namesDevice ? job->deviceId != visit.deviceId || !isOpen(job->status) : job->status != JobStatus::ready;
-    });
+    // Maybe somebody else brought the device.
+    QList<const Job*> jobs = namesDevice ? store().jobsOfDevice(visit.deviceId) : store().jobsOfCustomer(visit.customerId);
+    jobs.removeIf([&](const Job* job) { return namesDevice ? !isOpen(job->status) : job->status != JobStatus::ready; });
     const QString label = ::tr("Customer is here: start the job");
     const auto arrive = [page, id = visit.id](const QString& jobId) {
         return [=] { return arriveForAppointment(page, id, jobId); };
