@@ -40,14 +40,17 @@ template <class T>
 class RecordSearch {
 public:
     using Texts = std::function<QStringList(const T&)>;
-    explicit RecordSearch(Texts texts) : m_textsOf(std::move(texts)) {}
+    /// What only a former text has is found last, as what is only spelled alike.
+    explicit RecordSearch(Texts texts, Texts former = [](const T&) { return QStringList(); })
+        : m_textsOf(std::move(texts)), m_formerOf(std::move(former)) {}
 
     /// Takes over what changed in the shop's list.
     void follow(const Records<T>& records) {
         m_places.resize(size_t(records.size()));
         for (auto& [word, hits] : m_found) hits.resize(m_places.size());
         m_records.follow(records, [&](int i) {
-            const QString text = m_textsOf(records.at(i)).join(u'\n'), other = withTwoLetters(text);
+            const QStringList texts = m_textsOf(records.at(i));
+            const QString text = texts.join(u'\n'), other = withTwoLetters((texts + m_formerOf(records.at(i))).join(u'\n'));
             const std::string own = plainLetters(text).toStdString(),
                               spelled = other == text ? own : plainLetters(other).toStdString();
             append(i, spelled == own ? own : own + '\n' + spelled, own.size());
@@ -132,7 +135,7 @@ private:
         m_tidySize = m_texts.size();
     }
 
-    const Texts m_textsOf;
+    const Texts m_textsOf, m_formerOf;
     Records<T> m_records;
     std::string m_texts;  ///< of all records, one after another: that is read much faster than texts of their own
     size_t m_tidySize = 0;

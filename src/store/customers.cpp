@@ -8,6 +8,7 @@
 #include "store/app_store.h"
 #include "store/customer_lines.h"
 #include "util/check_digit.h"
+#include "util/plain_letters.h"
 #include "util/text_key.h"
 #include "util/typos.h"
 #include "util/worker.h"
@@ -18,7 +19,7 @@ bool booksNeedAny(const Records<Job>& jobs, const std::function<bool(const Job&)
     return std::ranges::any_of(jobs, [&](const Job& job) { return job.keepForBooks() && chosen(job); });
 }
 
-/// By which people are the same: phone, mail and name.
+/// By which people may be the same: phone, mail and name, as one hears it.
 QStringList personKeys(const Customer& customer, const QString& country) {
     QStringList keys;
     const auto add = [&](const char* kind, const QString& key) {
@@ -26,7 +27,7 @@ QStringList personKeys(const Customer& customer, const QString& country) {
     };
     for (const QString& key : phoneKeys(customer.phone, country)) add("phone ", key);
     add("mail ", textKey(customer.email));
-    add("name ", textKey(customer.name));
+    add("name ", textKey(withTwoLetters(customer.name)));
     return keys;
 }
 

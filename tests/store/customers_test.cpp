@@ -189,12 +189,13 @@ TEST_F(StoreCustomers, AnEditThatMakesSomebodyElseOfACustomerIsNoticed) {
 }
 
 TEST_F(StoreCustomers, LikelyDuplicatesAreFound) {
-    store->upsertCustomer({.name = "Bo", .phone = "20 30 40 50 / 86112233, work 70807080"});
+    store->upsertCustomer({.name = "Bo Kjær", .phone = "20 30 40 50 / 86112233, work 70807080"});
     const struct {
         Customer customer;
         int similar;
     } cases[] = {
         {{.name = " anna berg"}, 1},
+        {{.name = "Bo Kjaer"}, 1},
         {{.name = "A", .email = "ANNA@example.com "}, 1},
         {{.name = "A", .phone = "12345678"}, 1},
         {{.name = "A", .phone = "345678"}, 0},

@@ -32,10 +32,9 @@ View AppointmentsCard::build() {
 /// Opens the job for which the visit's device is here, or starts one. Where the customer may be coming for another, it asks.
 View arrivalButton(QWidget* page, const Appointment& visit) {
     const bool namesDevice = store().device(visit.deviceId);
-    QList<const Job*> jobs = store().jobsOfCustomer(visit.customerId);
-    jobs.removeIf([&](const Job* job) {
-        return namesDevice ? job->deviceId != visit.deviceId || !isOpen(job->status) : job->status != JobStatus::ready;
-    });
+    // Maybe somebody else brought the device.
+    QList<const Job*> jobs = namesDevice ? store().jobsOfDevice(visit.deviceId) : store().jobsOfCustomer(visit.customerId);
+    jobs.removeIf([&](const Job* job) { return namesDevice ? !isOpen(job->status) : job->status != JobStatus::ready; });
     const QString label = ::tr("Customer is here: start the job");
     const auto arrive = [page, id = visit.id](const QString& jobId) {
         return [=] { return arriveForAppointment(page, id, jobId); };
@@ -44,12 +43,12 @@ View arrivalButton(QWidget* page, const Appointment& visit) {
     if (namesDevice && jobs.size() == 1) return IconButton{"login", label, arrive(jobs.first()->id)};
 
     std::vector<MenuItem> items;
+    if (!namesDevice) items.push_back({::tr("Check in a device"), arrive({}), "add"});  // above what may fill the window
     for (const Job* job : jobs) {
         const Device* device = store().device(job->deviceId);
         const QString what = device ? device->title() : QString();
         items.push_back({joined({job->number, what, ::label(job->status)}), arrive(job->id), "work"});
     }
-    if (!namesDevice) items.push_back({::tr("Check in a device"), arrive({}), "add"});
     return MenuButton{std::move(items), label, "login"};
 }
 

@@ -67,7 +67,8 @@ View DevicePage::build() {
 View formerSerials(const Device& device) {
     Views rows;
     for (const FormerField& former : device.former)
-        if (former.field == "serial") rows.push_back(InfoRow{tr("Until {date}", {{"date", fmtDate(former.until)}}), former.was});
+        if (former.field == "serial" && former.was != device.serial)
+            rows.push_back(InfoRow{tr("Until {date}", {{"date", fmtDate(former.until)}}), former.was});
     return rows;
 }
 

@@ -5,9 +5,10 @@
 namespace ui {
 
 JobSearch::JobSearch(RecordSearch<Job>::Texts job, RecordSearch<Customer>::Texts customer)
-    : m_jobs(std::move(job)), m_customers(std::move(customer)), m_devices([](const Device& device) {
-          return QStringList{device.title(), device.assetTag} + searchedNumbers(device);
-      }) {}
+    : m_jobs(std::move(job)),
+      m_customers(std::move(customer)),
+      m_devices([](const Device& device) { return QStringList{device.title(), device.assetTag} + searchedNumbers(device); },
+                formerNumbers) {}
 
 void JobSearch::follow(const ShopData& shop) {
     m_jobs.follow(shop.jobs);

@@ -68,10 +68,15 @@ QStringList searchedNumbers(const Device& device) {
     // Also what somebody wrote down of it, or of the one that it replaced.
     static const QRegularExpression inNotes("\\d[\\d -]{12,}\\d");
     QStringList texts = device.numbers();
-    for (const FormerField& former : device.former)  // invoices go on saying them
-        if (former.field == "serial") texts << former.was;
     for (auto found = inNotes.globalMatch(device.notes); found.hasNext();) texts << found.next().captured();
     for (const QString& number : QStringList(texts)) texts << plainCode(number);
+    return texts;
+}
+
+QStringList formerNumbers(const Device& device) {
+    QStringList texts;
+    for (const FormerField& former : device.former)
+        if (former.field == "serial") texts << former.was << plainCode(former.was);
     return texts;
 }
 

@@ -39,6 +39,8 @@ private:
 
 /// The device's numbers for a search. Many a one was typed in groups, and is scanned without them.
 QStringList searchedNumbers(const Device& device);
+/// Invoices go on saying them. Many a one was corrected because it is another device's.
+QStringList formerNumbers(const Device& device);
 
 /// Finds devices by what they are, their numbers and their owner.
 class DeviceSearch {
@@ -48,9 +50,11 @@ public:
     std::vector<int> find(const QString& typed);
 
 private:
-    RecordSearch<Device> m_devices{[](const Device& device) {
-        return QStringList{device.brand, device.model, device.assetTag, device.osVersion} + searchedNumbers(device);
-    }};
+    RecordSearch<Device> m_devices{
+        [](const Device& device) {
+            return QStringList{device.brand, device.model, device.assetTag, device.osVersion} + searchedNumbers(device);
+        },
+        formerNumbers};
     RecordSearch<Customer> m_owners{[](const Customer& customer) { return QStringList{customer.name}; }};
     OwnerPlaces<Device, Customer> m_ownerOf{&Device::customerId};
     SortedPlaces<Device, DateTime, std::greater<>> m_newestFirst{&Device::createdAt};

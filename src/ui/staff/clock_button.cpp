@@ -28,7 +28,7 @@ private:
 
 /// Or else they forgot to clock out: a night shift ends on the next day, but none takes that long.
 bool mayStillWork(const TimeEntry& shift) {
-    return sameDay(shift.start, DateTime::now()) || shift.duration() < std::chrono::hours(14);
+    return sameDay(shift.start, DateTime::now()) || shift.duration() < std::chrono::hours(12);
 }
 
 /// On the day on which the shift began, or in the night after it.

@@ -208,6 +208,15 @@ TEST_F(Visits, belongToTheJobForWhichTheDeviceIsHere) {
     EXPECT_EQ(stored(collects).jobId, here);
     leave(collects);
 
+    const auto broughtBy = [&](const QString& customerId) {
+        store->editJob(here, [&](Job& job) { job.customerId = customerId; });
+    };
+    broughtBy("husband");
+    const QString hers = come(phone.id);
+    EXPECT_EQ(stored(hers).jobId, here);
+    leave(hers);
+    broughtBy(anna.id);
+
     store->setStatus(here, JobStatus::ready);
     const QString vague = come({});
     EXPECT_TRUE(drive::shows(page, "Check in a device")) << "they may bring another one";

@@ -124,6 +124,20 @@ TEST_F(Search, aDeviceWithoutAJobIsFoundToo) {
     EXPECT_FALSE(shows("Name, phone, job number or IMEI"));
 }
 
+TEST_F(Search, aScannedDeviceComesBeforeOneThatHadItsNumberByMistake) {
+    const DateTime before = DateTime::local(2020, 1, 1);
+    store->upsertDevice(
+        {.id = "right", .customerId = "anna", .model = "Right", .serial = "356938035643809", .createdAt = before});
+    Device wrong{.id = "wrong", .customerId = "anna", .model = "Wrong", .serial = "356938035643809"};
+    store->upsertDevice(wrong);
+    wrong.serial = "352099001761481";
+    store->upsertDevice(wrong);
+    start(showScanned(&desk, "356938035643809"));
+    EXPECT_TRUE(shows("Wrong"));
+    press(Qt::Key_Return);
+    EXPECT_TRUE(shows("Right") && !shows("Wrong"));
+}
+
 TEST_F(Search, showsTheLatestOpenJobsAndTellsOfMore) {
     const QString collected = add(JobStatus::collected);
     for (int i = 0; i < 12; ++i) add(JobStatus::intake);
