@@ -120,6 +120,17 @@ TEST_F(Dialog, keysLeadFromAnEarlierSupplierToTheReceiptsNumber) {
     EXPECT_EQ(store->purchases().last().reference, "R-47");
 }
 
+TEST_F(Dialog, whoPicksTheSupplierWithinTheNumberWritesOnThere) {
+    purchase("Parts Ltd", 20);
+    open();
+    drive::point(desk, "Receipt or invoice no.");
+    drive::write(desk, "R-4");
+    for (const char* clicked : {"Earlier suppliers", "Parts Ltd"}) drive::point(desk, clicked);
+    drive::write(desk, "7");
+    EXPECT_EQ(drive::findField(desk, "Supplier")->property("text"), "Parts Ltd");
+    EXPECT_EQ(drive::findField(desk, "Receipt or invoice no.")->property("text"), "R-47");
+}
+
 TEST_F(Dialog, linesAreEnteredChangedAndRemoved) {
     open();
     click("Add line");
