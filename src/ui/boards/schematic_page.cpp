@@ -152,7 +152,9 @@ protected:
                                    .label = tr("Search the text"),
                                    .icon = "search",
                                    .trailing = dim(found),
-                                   .onSubmit = [this] { showHit(m_hit + 1); }}
+                                   .onChanged = [this](const QString&) { m_isTyped = true; },
+                                   .onSubmit = [this] { submit(); },
+                                   .isWhole = true}
                                  .width(230),
                              Chip{tr("Select text"), m_selects, select},
                              // It has its place from the start, or the text would move under the hand that marks.
@@ -271,6 +273,11 @@ private:
         else if (ends)
             rebuild();
     }
+    /// The first Enter ends the name that was typed, and its first hit is shown or comes by itself. Each further one goes on.
+    void submit() {
+        const bool isTyped = std::exchange(m_isTyped, false);
+        if (!isTyped || m_hit >= 0) showHit(m_hit + !isTyped);
+    }
     void showHit(int hit) {
         const QList<QPdfLink> hits = allHits();
         if (hits.isEmpty()) return rebuild();
@@ -307,6 +314,7 @@ private:
     QList<QPdfLink> m_hits[3];         ///< by their rank
     int m_hit = -1;                    ///< of all
     std::pair<QString, int> m_beside;  ///< what was selected there last, and how often it was asked for
+    bool m_isTyped = false;            ///< since the last Enter
     bool m_selects = false;
 };
 

@@ -319,11 +319,16 @@ TEST_F(BoardsTest, aPartIsFoundBesideOnesThatBeginLikeIt) {
     chooser.paths = {path("close.pdf")};
     showDesk();
     start(ui::pickAndOpenFile(&desk, {"phone", job}));
+    ASSERT_TRUE(waitFor("Search the text"));
+    QWidget* search = drive::findField(desk, "Search the text");
     for (const char* name : {"U2", "C7"}) {
-        ASSERT_TRUE(waitFor("Search the text"));
-        type("Search the text", name);
-        ASSERT_TRUE(waitFor("1 / 3"));
-        EXPECT_TRUE(shows("1 / 2")) << name << " is on the first page already";
+        QTest::mouseClick(search, Qt::LeftButton);  // takes the name that was searched for before
+        QTest::keyClicks(search, name);
+        ASSERT_TRUE(waitFor("1 / 3")) << name;
+        drive::press(desk, Qt::Key_Return);
+        EXPECT_TRUE(shows("1 / 3") && shows("1 / 2")) << name << " is on the first page already";
+        drive::press(desk, Qt::Key_Return);
+        EXPECT_TRUE(shows("2 / 3")) << name;
     }
 }
 
