@@ -23,6 +23,7 @@ void paintFigures(QPainter& painter, QSizeF size, const QString& value, const QS
     };
     double px = size.height() / textScale();
     px *= std::min(1.0, size.width() / std::max(1.0, widthAt(px)));
+    while (px > 1 && widthAt(px) > size.width()) --px;  // letters come in whole pixels, and the unit would be cut
     painter.setFont(figures(px));
     painter.setPen(ink);
     const QFontMetricsF digits(painter.font());

@@ -152,7 +152,8 @@ protected:
                                    .label = tr("Search the text"),
                                    .icon = "search",
                                    .trailing = dim(found),
-                                   .onSubmit = [this] { showHit(m_hit + 1); },
+                                   .onChanged = [this](const QString&) { m_isTyped = true; },
+                                   .onSubmit = [this] { submit(); },
                                    .isWhole = true}
                                  .width(230),
                              Chip{tr("Select text"), m_selects, select},
@@ -190,9 +191,11 @@ private:
     }
     View canvas() {
         PdfSheet sheet{.pdf = m_pdf, .page = m_page, .bounds = m_look.bounds, .marked = m_markedAreas};
-        if (m_page < m_searched)
-            for (const QPdfLink& hit : m_search.resultsOnPage(m_page))
-                for (const QRectF& area : hit.rectangles()) sheet.found << m_pdf->turn().map(QPolygonF(area));
+        QList<QPdfLink> lit = m_page < m_searched ? m_search.resultsOnPage(m_page) : QList<QPdfLink>();
+        // Marked twice, the one that is shown is told from its like: C1 from C10 to C19.
+        if (m_hit >= 0 && allHits()[m_hit].page() == m_page) lit << allHits()[m_hit];
+        for (const QPdfLink& hit : lit)
+            for (const QRectF& area : hit.rectangles()) sheet.found << m_pdf->turn().map(QPolygonF(area));
         const auto painter = std::make_shared<const LensPainter>(
             [sheet](const BoardLens& lens, QSize size, double ratio) { return paintSheet(sheet, lens, size, ratio); });
         const auto mark = [this](const QRectF& area) {
@@ -272,6 +275,11 @@ private:
         else if (ends)
             rebuild();
     }
+    /// The first Enter ends the name that was typed, and its first hit is shown or comes by itself. Each further one goes on.
+    void submit() {
+        const bool isTyped = std::exchange(m_isTyped, false);
+        if (!isTyped || m_hit >= 0) showHit(m_hit + !isTyped);
+    }
     void showHit(int hit) {
         const QList<QPdfLink> hits = allHits();
         if (hits.isEmpty()) return rebuild();
@@ -308,6 +316,7 @@ private:
     QList<QPdfLink> m_hits[3];         ///< by their rank
     int m_hit = -1;                    ///< of all
     std::pair<QString, int> m_beside;  ///< what was selected there last, and how often it was asked for
+    bool m_isTyped = false;            ///< since the last Enter
     bool m_selects = false;
 };
 

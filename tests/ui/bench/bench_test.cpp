@@ -586,6 +586,27 @@ TEST_F(BenchTest, whatIsSavedMovesNothingInTheMetersOwnWindow) {
     EXPECT_EQ(place(), before);
 }
 
+TEST_F(BenchTest, theUnitIsNotCutHoweverNarrowTheMetersWindowIs) {
+    BenchPrefs::of(*store).meter = "ut61e";
+    showDesk();
+    start(ui::showBench(&desk, job));
+    click("Own window");
+    if (!window("Meter")) click("Own window");
+    QWidget* own = window("Meter");
+    ASSERT_TRUE(own);
+    meter->show({.value = 219.87, .unit = "mV", .mode = MeterMode::dcVolts, .decimals = 2});
+    for (int width = 440; width > 400; --width) {
+        own->resize(width, 700);
+        drive::settle();
+        const QImage shown = drive::find(*own, "219.87 mV, V DC, Not checked")->grab().toImage();
+        constexpr int padding = 12;
+        int brightest = 0;
+        for (int y = padding; y < shown.height() - padding; ++y)
+            brightest = std::max(brightest, qGray(shown.pixel(shown.width() - padding - 1, y)));
+        EXPECT_LT(brightest, 60) << width;
+    }
+}
+
 TEST_F(BenchTest, aDrawingInItsOwnWindowIsNeverLostWithoutAQuestion) {
     store->updateSettings([](AppSettings& settings) { settings.setupDone = true; });
     showDesk();

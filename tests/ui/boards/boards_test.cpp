@@ -1,6 +1,7 @@
 #include <QBuffer>
 #include <QPainter>
 #include <QPdfWriter>
+#include <set>
 
 #include "bench/bench_prefs.h"
 #include "boardview/board_file.h"
@@ -329,12 +330,23 @@ TEST_F(BoardsTest, aPartIsFoundBesideOnesThatBeginLikeIt) {
     chooser.paths = {path("close.pdf")};
     showDesk();
     start(ui::pickAndOpenFile(&desk, {"phone", job}));
+    ASSERT_TRUE(waitFor("Search the text"));
+    QWidget* search = drive::findField(desk, "Search the text");
     for (const char* name : {"U2", "C7"}) {
-        ASSERT_TRUE(waitFor("Search the text"));
-        QTest::mouseClick(drive::findField(desk, "Search the text"), Qt::LeftButton);  // takes what was looked for before
-        QTest::keyClicks(desk.focusWidget(), name);
-        ASSERT_TRUE(waitFor("1 / 3"));
-        EXPECT_TRUE(shows("1 / 2")) << name << " is on the first page already";
+        QTest::mouseClick(search, Qt::LeftButton);  // takes the name that was searched for before
+        QTest::keyClicks(search, name);
+        ASSERT_TRUE(waitFor("1 / 3")) << name;
+        drive::press(desk, Qt::Key_Return);
+        EXPECT_TRUE(shows("1 / 3") && shows("1 / 2")) << name << " is on the first page already";
+        drive::finishWork();
+        const QImage page = drive::find(desk, "Schematic")->grab().toImage();
+        std::set<int> marks;  // in how many colours
+        for (int y = 0; y < page.height(); ++y)
+            for (int x = 0; x < page.width(); ++x)
+                if (const QColor color = page.pixelColor(x, y); color.red() == 255 && color.blue() < 130) marks.insert(color.blue());
+        EXPECT_EQ(marks.size(), 2) << name << " is told from the part whose name begins like it";
+        drive::press(desk, Qt::Key_Return);
+        EXPECT_TRUE(shows("2 / 3")) << name;
     }
 }
 
