@@ -24,10 +24,8 @@ template <class Places, class Matches>
 std::vector<int> foundAt(const Places& places, Matches matches) {
     std::vector<int> found, alike;
     for (const int place : places) {
-        if (matches(place, Spelling::AsTyped))
-            found.push_back(place);
-        else if (matches(place, Spelling::Any))
-            alike.push_back(place);
+        if (!matches(place, Spelling::Any)) continue;  // first: most don't
+        (matches(place, Spelling::AsTyped) ? found : alike).push_back(place);
     }
     found.insert(found.end(), alike.begin(), alike.end());
     return found;

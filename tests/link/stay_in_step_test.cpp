@@ -1135,6 +1135,25 @@ TEST_F(StayInStep, WhoIsRenamedOnAPcOfAnEarlierVersionKeepsTheirNameOnPapers) {
     EXPECT_EQ(main->customer("anna")->asOf(issued).name, "Anna");
 }
 
+TEST_F(StayInStep, WhatAnEarlierVersionDoesntKnowOfANoteOrAnAnswerStays) {
+    const Job job = main->createJob("anna", {}, "No picture");
+    const CheckResult answer{.key = "a.usb.find_my", .label = "Find My", .automated = true, .byHand = true};
+    const BoardNote note{.text = "Corroded", .board = "main board"};
+    main->editJob(job.id, [&](Job& j) { j.checks << answer, j.boardNotes << note; });
+    const RecordKey key{"jobs", job.id};
+    // It knows neither field, writes more of the note and answers the check.
+    const QByteArray before =
+        RecordTexts(main->data()).find(key).replace(",\"byHand\":true", "").replace(",\"board\":\"main board\"", "");
+    const QByteArray now = QByteArray(before).replace("Corroded", "Corroded, cleaned").replace("notTested", "pass");
+    main.sync->accept("old", "Laptop", {{.key = key, .json = now, .before = before, .at = DateTime::now()}}, false);
+    shop.settle();
+    expectAllAgree();
+    const Job after = *member->job(job.id);
+    EXPECT_TRUE(after.checks.last().byHand && after.checks.last().status == CheckStatus::pass);
+    EXPECT_EQ(after.boardNotes.last().board, "main board");
+    EXPECT_EQ(after.boardNotes.last().text, "Corroded, cleaned");
+}
+
 // It lets the shop's own phones wait for a customer, or has them collected as if somebody had bought the repair. Each PC puts that
 // right when it starts.
 TEST_F(StayInStep, WhatAPcOfAnEarlierVersionMakesOfTheShopsOwnPhonesEndsEverywhere) {

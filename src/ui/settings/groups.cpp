@@ -38,7 +38,6 @@ const QStringList shopWords{"Business name",
                             "Shop network",
                             "Add a device",
                             "Join my shop"};
-const QStringList mainComputerWords{"Start with the computer", "Screens for customers"};
 const QStringList moneyWords{"Region, currency and tax",
                              "Currency",
                              "Number format",
@@ -127,8 +126,11 @@ QStringList translated(const QStringList& words) {
 }
 
 QStringList wordsOfShop() {
-    const bool isMain = shopLink() && shopLink()->view().role == LinkRole::main;
-    return isMain ? shopWords + mainComputerWords : shopWords;
+    QStringList words = shopWords;
+    const LinkRole role = shopLink() ? shopLink()->view().role : LinkRole::member;
+    if (role != LinkRole::member) words << "Screens for customers";
+    if (role == LinkRole::main) words << "Start with the computer";
+    return words;
 }
 
 /// With what the shop calls its own tax or number, where the fields that name them stand.

@@ -34,7 +34,7 @@ TEST_F(SettingsTest, SearchShowsWhereTheMatchesAre) {
         {" NUMBER ", "Money", "Number format · Invoice number prefix · Job number prefix"},
         {"gst", "Money", "GST · Tax name (VAT, GST, Sales tax…) · Prices include GST"},
         {"  ", "Repairs", "Margins, deposits, call-out fees and warnings"},
-        {"screens for customers", nullptr, "No settings match \"screens for customers\"."},  // only the main computer has them
+        {"screens for customers", nullptr, "No settings match \"screens for customers\"."},  // which need the shop network
         {"xyz ", nullptr, "No settings match \"xyz\"."},
     };
     for (const auto& [query, group, matches] : cases) {
