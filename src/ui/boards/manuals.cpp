@@ -39,8 +39,9 @@ QList<const ManualEntry*> pdfManualsFor(const Device* device) {
     if (!device) return {};
     QList<const ManualEntry*> found = store().manualsFor(*device);
     found.removeIf([](const ManualEntry* entry) { return !isPdf(entry->file); });
-    std::ranges::stable_partition(found, [](const ManualEntry* entry) {
-        return entry->title.contains("schem", Qt::CaseInsensitive) || entry->title.contains("diagram", Qt::CaseInsensitive);
+    const QStringList words{"schem", "diagram", ::tr("Schematic")};
+    std::ranges::stable_partition(found, [&](const ManualEntry* entry) {
+        return std::ranges::any_of(words, [&](const QString& word) { return entry->title.contains(word, Qt::CaseInsensitive); });
     });
     std::ranges::stable_partition(found, [&](const ManualEntry* entry) { return entry->isOfModel(device->model); });
     return found;

@@ -313,6 +313,14 @@ TEST_F(BoardsTest, aSecondClickOnAPartBringsItsPlaceInTheSchematicBack) {
 }
 
 /// Names that stand so close that Qt takes one for the other.
+TEST_F(BoardsTest, theSchematicComesBeforeOtherPdfsAlsoByItsGermanName) {
+    L10n::use("de");
+    for (const char* title : {"Anleitung Displaytausch", "Schaltplan"})
+        await(store->addManualFile("%PDF", "pdf", "Fairwind", "Pocket 5", title));
+    EXPECT_EQ(ui::pdfManualsFor(store->device("phone")).first()->title, "Schaltplan");
+    L10n::use("en");
+}
+
 TEST_F(BoardsTest, aPartIsFoundBesideOnesThatBeginLikeIt) {
     QBuffer pdf;
     pdf.open(QIODevice::WriteOnly);
