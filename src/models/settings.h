@@ -33,7 +33,6 @@ struct SavedReportView {
     QString by;       ///< a BreakdownBy
     QString measure;  ///< a Measure
     QString period;   ///< a ReportPeriod
-    std::optional<DateTime> firstDay = {}, lastDay = {};  ///< of a custom one; earlier versions kept none
 
     TL_RECORD(SavedReportView);
 };

@@ -23,9 +23,7 @@ struct Codec<SavedReportView> {
     static SavedReportView blank() { return {}; }
     static constexpr auto fields =
         std::tuple(field("name", &SavedReportView::name, ElementKey), field("by", &SavedReportView::by),
-                   field("measure", &SavedReportView::measure), field("period", &SavedReportView::period),
-                   field("firstDay", &SavedReportView::firstDay, OmitDefault),
-                   field("lastDay", &SavedReportView::lastDay, OmitDefault));
+                   field("measure", &SavedReportView::measure), field("period", &SavedReportView::period));
 };
 TL_CODEC(SavedReportView)
 

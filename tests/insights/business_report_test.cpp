@@ -92,20 +92,19 @@ TEST_F(Report, everyBreakdownSplitsTheSameSum) {
     EXPECT_NEAR(report.partsNet + report.labourNet, report.net() + report.marginSalesNet(), kCent);
 }
 
-TEST_F(Report, twoCustomersOfOneNameAreTwoRows) {
-    for (const char* phone : {"0171 1", "0171 2"}) {
-        Customer maria{.name = "Maria Schmidt", .phone = phone};
-        store->upsertCustomer(maria);
-        for (int i = 0; i < 2; ++i) {
-            const QString id = store->createJob(maria.id, {}, "Broken").id;
-            store->addLine(id, {.description = "Screen", .qty = 1, .unitPrice = 1000});
-            store->issueInvoice(id);
-        }
-    }
+/// Many a customer is in the records twice.
+TEST_F(Report, customersOfOneNameAreOneRow) {
     const DateTime now = DateTime::now();
+    for (const char* name : {"Maria Schmidt", "maria schmidt"}) {
+        const Customer maria{.name = name};
+        store->upsertCustomer(maria);
+        const QString id = store->createJob(maria.id, {}, "Broken").id;
+        store->addLine(id, {.description = "Screen", .qty = 1, .unitPrice = 1000});
+        store->issueInvoice(id);
+    }
     const QList<RankedRow> rows = breakdown(*store, now.dayAfter(0), now.dayAfter(1), BreakdownBy::customer);
-    ASSERT_GE(rows.size(), 2);
-    EXPECT_EQ(rows[0].label + ", " + rows[1].label, "Maria Schmidt · 0171 1, Maria Schmidt · 0171 2");
+    ASSERT_FALSE(rows.isEmpty());
+    EXPECT_EQ(rows[0].label, "Maria Schmidt");
     EXPECT_EQ(rows[0].count, 2);
 }
 

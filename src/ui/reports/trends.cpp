@@ -113,11 +113,9 @@ Flow ReportsPage::saveView() {
     const std::optional<QString> answer = co_await promptText(this, {.title = tr("Save this view"), .label = tr("Name")});
     const QString name = answer.value_or(QString()).trimmed();
     if (name.isEmpty()) co_return;
-    SavedReportView saved{name, nameOf(m_by), nameOf(m_measure), nameOf(m_period)};
-    if (m_period == ReportPeriod::custom && m_days) saved.firstDay = momentOf(m_days->first), saved.lastDay = momentOf(m_days->last);
     store().updateSettings([&](AppSettings& settings) {
         settings.reportViews.removeIf([&](const SavedReportView& view) { return view.name == name; });
-        settings.reportViews << saved;
+        settings.reportViews << SavedReportView{name, nameOf(m_by), nameOf(m_measure), nameOf(m_period)};
     });
 }
 
@@ -135,8 +133,7 @@ Flow ReportsPage::removeView(QString name) {
 void ReportsPage::applyView(const SavedReportView& view) {
     m_by = enumOf(view.by, m_by);
     m_measure = enumOf(view.measure, m_measure);
-    if (view.firstDay && view.lastDay) m_days = DateRange{dayOf(*view.firstDay), dayOf(*view.lastDay)};
-    // Views of earlier versions keep no days: without any picked here, "custom" means nothing.
+    // A view keeps no days: without any picked here, "custom" means nothing.
     const ReportPeriod wanted = enumOf(view.period, m_period);
     if (wanted != ReportPeriod::custom || m_days) m_period = wanted;
     rebuild();

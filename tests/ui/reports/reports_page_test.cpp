@@ -134,15 +134,13 @@ TEST_F(ReportsPageTest, viewsAreSavedByNameAndAppliedAgain) {
     saveAs("people");
     click("Technician");
     click("Count");
-    pickDays(2, 30);
+    pickDays(5, 9);
     saveAs(" People ");
     EXPECT_EQ(names(), (QStringList{"people", "People"}));
 
-    open();
-    pickDays(12, 12);
+    open();  // no days are picked now
     click("People");
-    EXPECT_TRUE(drive::isOn(*shell, "Technician") && drive::isOn(*shell, "Count"));
-    EXPECT_TRUE(drive::isOn(*shell, "02.03.2026 – 30.03.2026")) << "its own days, not those of now";
+    EXPECT_TRUE(drive::isOn(*shell, "Technician") && drive::isOn(*shell, "Count") && drive::isOn(*shell, "This month"));
     EXPECT_TRUE(shows("Mia"));
     store->updateSettings([](AppSettings& settings) { settings.reportViews[0].by = "weather"; });
     drive::settle();
