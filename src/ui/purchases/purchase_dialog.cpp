@@ -133,7 +133,11 @@ const UsedDevice* PurchaseDialog::boughtDevice() const {
 View PurchaseDialog::supplierField() {
     TextValue& supplier = m_form.texts[&Purchase::supplier];
     std::vector<MenuItem> earlier;
-    for (const QString& name : m_suppliers) earlier.push_back({name, [&supplier, name] { supplier.setText(name); }});
+    for (const QString& name : m_suppliers)
+        earlier.push_back({name, [&supplier, name] {
+                               supplier.setText(name);
+                               supplier.focus();
+                           }});
     const auto menu = [&] { return MenuButton{earlier, tr("Earlier suppliers"), "arrow_drop_down"}; };
     const auto open = [&supplier, earlier] { showMenu(supplier.field(), earlier); };
     return Keys{Field{.value = &supplier, .label = tr("Supplier"), .trailing = when(!earlier.empty(), menu)},

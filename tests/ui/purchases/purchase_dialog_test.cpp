@@ -120,14 +120,13 @@ TEST_F(Dialog, keysLeadFromAnEarlierSupplierToTheReceiptsNumber) {
     EXPECT_EQ(store->purchases().last().reference, "R-47");
 }
 
-TEST_F(Dialog, whoPicksTheSupplierWithinTheNumberWritesOnThere) {
+TEST_F(Dialog, behindASupplierThatWasPickedTheNumberComesAlsoWhereTheReceiptCameFirst) {
     purchase("Parts Ltd", 20);
     open();
-    drive::point(desk, "Receipt or invoice no.");
-    drive::write(desk, "R-4");
+    drive::find(desk, "Attach receipt")->setFocus();
     for (const char* clicked : {"Earlier suppliers", "Parts Ltd"}) drive::point(desk, clicked);
-    drive::write(desk, "7");
-    EXPECT_EQ(drive::findField(desk, "Supplier")->property("text"), "Parts Ltd");
+    drive::press(desk, Qt::Key_Tab);
+    drive::write(desk, "R-47");
     EXPECT_EQ(drive::findField(desk, "Receipt or invoice no.")->property("text"), "R-47");
 }
 
