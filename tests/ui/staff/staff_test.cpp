@@ -138,18 +138,16 @@ TEST_F(Staff, correctingHoursKeepsWhatHappenedMeanwhile) {
     EXPECT_TRUE(store->timeEntries().isEmpty());
 }
 
-TEST_F(Staff, hoursAreDeletedAfterAQuestion) {
+TEST_F(Staff, deletedHoursComeBack) {
     const TimeEntry shift = worked("Bo", DateTime::local(2026, 3, 5, 8), DateTime::local(2026, 3, 5, 9));
     showDesk();
     start(showTimeEntryDialog(&desk, shift.id));
     click("Delete");
-    click("Cancel");
-    EXPECT_EQ(store->timeEntries().size(), 1);
-    click("Delete");
-    EXPECT_TRUE(shows("Delete these hours?"));
-    click("Delete");
     EXPECT_TRUE(store->timeEntries().isEmpty());
-    EXPECT_FALSE(shows("Change hours"));
+    EXPECT_TRUE(shows("Hours for Bo deleted"));
+    click("Undo");
+    EXPECT_EQ(first().duration(), std::chrono::hours(1));
+    EXPECT_FALSE(shows("Undo"));
 }
 
 TEST_F(Staff, aNightShiftEndsNow) {
