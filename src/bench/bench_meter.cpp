@@ -176,7 +176,7 @@ void BenchMeter::setTarget(const BenchTarget& target) {
     // A click beside all nets of a board doesn't take the job's point away.
     if (!m_needsNet || !target.net.isEmpty()) m_work->target = target;
     if (std::exchange(m_target, target) == target) return;
-    if (!m_typedAt.where().isEmpty()) m_typed.clear();  // else it is the value of the point that is named now
+    if (!m_typedAt.net.isEmpty()) m_typed.clear();  // else it is the value of the point that is named now
     m_insists = m_waitsAtZero = false;
     emit changed();
 }

@@ -318,6 +318,10 @@ TEST_F(BenchMeterTest, aTypedValueBelongsToItsPoint) {
     meter->save();
     ASSERT_EQ(readings().size(), 3);
     EXPECT_EQ(readings()[2].where() + ' ' + readings()[2].display(), "TP8 4700 Ω");
+    meter->setTarget({.part = "C9"});  // and only then one of its pads
+    type("33");
+    meter->setTarget({.net = "GND", .part = "C9", .pin = "1"});
+    EXPECT_EQ(meter->readingText(), "33");
 }
 
 }  // namespace
