@@ -256,6 +256,7 @@ TEST_F(BenchMeterTest, whatIsKeptIsWhatWasTyped) {
         const char *typed, *shown, *kept;  // nothing kept: it can't be read
     } cases[] = {{ohms, "4,7k", "4.7k Ω", "4700 Ω"},
                  {ohms, "4k7", "4k7 Ω", "4700 Ω"},
+                 {ohms, "4,7 k", "4.7 k Ω", "4700 Ω"},
                  {ohms, "1M", "1M Ω", "1000000 Ω"},
                  {ohms, "1m", "1m", ""},
                  {ohms, "0R5", "0R5 Ω", "0.5 Ω"},

@@ -207,9 +207,11 @@ void BenchKeysWidget::watch(QWidget* focused) {
 
 void BenchKeysWidget::takeFocus() { Navigator::of(this).giveFocus(this); }
 
-/// Letters go on with a value, or begin "OL". Before that they are keys of the board, and "+" always is.
+/// Letters go on with a value, or begin "OL", and so does the blank before its unit. Before that they are keys of the board, and
+/// "+" always is.
 static bool isOfValue(const QString& sign, const Bench& bench) {
-    if (sign.size() != 1 || !sign[0].isPrint() || sign == " " || sign == "+") return false;
+    if (sign.size() != 1 || !sign[0].isPrint() || sign == "+") return false;
+    if (sign == " ") return bench.meter.isTyping();
     return !sign[0].isLetter() || !bench.isOnBoard || bench.meter.isTyping() || sign.toUpper() == "O";
 }
 

@@ -129,7 +129,10 @@ TEST_F(BoardsTest, aReadingIsTypedWhereverTheKeyboardIs) {
     type("Part, pin or net", "da");  // the first match, whatever was typed
     drive::press(desk, Qt::Key_Tab);
     EXPECT_TRUE(shows("SDA"));
-    for (const Qt::Key key : {Qt::Key_Minus, Qt::Key_1, Qt::Key_Period, Qt::Key_2, Qt::Key_Return}) drive::press(desk, key);
+    for (const Qt::Key key : {Qt::Key_Minus, Qt::Key_1, Qt::Key_Period, Qt::Key_2, Qt::Key_Space, Qt::Key_V})
+        drive::press(desk, key);
+    EXPECT_TRUE(drive::isOn(desk, "Top")) << "a blank within a value doesn't turn the board over";
+    drive::press(desk, Qt::Key_Return);
     ASSERT_EQ(store->job(job)->readings.size(), 2);
     EXPECT_EQ(store->job(job)->readings.last().net, "SDA");
     EXPECT_EQ(store->job(job)->readings.last().value, "-1.2");
