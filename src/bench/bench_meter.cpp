@@ -182,6 +182,7 @@ void BenchMeter::setTarget(const BenchTarget& target) {
 }
 
 void BenchMeter::next() {
+    m_typed.clear();
     m_work->held = m_latest && !m_latest->overload && m_latest->value ? m_latest : std::nullopt;
     m_stable.reset();
     m_stability.reset();
@@ -311,7 +312,6 @@ void BenchMeter::keep(const MeterReading& reading) {
     kept.goodBoard = goodBoard();
     m_store.addReading(m_jobId, kept);
     m_work->lastSaved = kept;
-    m_typed.clear();
     next();
     emit changed();
 }

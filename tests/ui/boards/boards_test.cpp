@@ -246,7 +246,7 @@ TEST_F(BoardsTest, aPadIsHitByMouseAndMeasured) {
             QTest::mouseClick(canvas, Qt::LeftButton, {}, lens.toView(canvas->size()).map(part.pins[4].at).toPoint());
             drive::settle();
             EXPECT_TRUE(shows(part.name + (format.namesPins ? " · Pin 5" : " · Pin 5 (by order)")));
-            for (const Qt::Key key : {Qt::Key_4, Qt::Key_1, Qt::Key_2, Qt::Key_Return}) drive::press(desk, key);
+            for (const Qt::Key key : {Qt::Key_4, Qt::Key_1, Qt::Key_2, Qt::Key_Tab}) drive::press(desk, key);
             EXPECT_EQ(store->job(job)->readings.last().where(), part.name + ".5 · " + part.pins[4].net);
         }
         if (format.hasTestPoints) {
