@@ -176,12 +176,13 @@ void BenchMeter::setTarget(const BenchTarget& target) {
     // A click beside all nets of a board doesn't take the job's point away.
     if (!m_needsNet || !target.net.isEmpty()) m_work->target = target;
     if (std::exchange(m_target, target) == target) return;
-    if (!m_typedAt.where().isEmpty()) m_typed.clear();  // else it is the value of the point that is named now
+    if (!m_typedAt.net.isEmpty()) m_typed.clear();  // else it is the value of the point that is named now
     m_insists = m_waitsAtZero = false;
     emit changed();
 }
 
 void BenchMeter::next() {
+    m_typed.clear();
     m_work->held = m_latest && !m_latest->overload && m_latest->value ? m_latest : std::nullopt;
     m_stable.reset();
     m_stability.reset();
@@ -311,7 +312,6 @@ void BenchMeter::keep(const MeterReading& reading) {
     kept.goodBoard = goodBoard();
     m_store.addReading(m_jobId, kept);
     m_work->lastSaved = kept;
-    m_typed.clear();
     next();
     emit changed();
 }

@@ -80,6 +80,7 @@ public:
     void setManualMode(MeterMode mode);
     void setManualUnit(const QString& unit);
     bool isTyping() const { return !m_typed.isEmpty(); }
+    bool isTypedHere() const { return isTyping() && !m_typedAt.net.isEmpty(); }  ///< else its point has yet to be named
     MeterMode manualMode() const { return m_work->manualMode; }
     const QString& manualUnit() const { return m_work->manualUnit; }
 

@@ -97,7 +97,7 @@ static QString unitMeant(QString letters, MeterMode mode) {
 
 std::optional<MeterReading> ManualMeter::read(const QString& text, MeterMode mode, QString unit) {
     static const QRegularExpression openLine("\\A-?[0O.]+L\\z", QRegularExpression::CaseInsensitiveOption);
-    static const QRegularExpression number(R"(\A(-?\d+)(\.|\D+(?=\d))?(\d*)(\D*)\z)");  // letters may stand for the point
+    static const QRegularExpression number(R"(\A(-?\d+)(\.|\D+(?=\d))?(\d*) ?(\D*)\z)");  // letters may stand for the point
     if (text.contains(openLine)) return MeterReading{.unit = unit, .mode = mode, .overload = true};
     const QRegularExpressionMatch parts = number.match(text);
     if (!parts.hasMatch()) return {};

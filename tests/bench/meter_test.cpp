@@ -256,6 +256,7 @@ TEST_F(BenchMeterTest, whatIsKeptIsWhatWasTyped) {
         const char *typed, *shown, *kept;  // nothing kept: it can't be read
     } cases[] = {{ohms, "4,7k", "4.7k Ω", "4700 Ω"},
                  {ohms, "4k7", "4k7 Ω", "4700 Ω"},
+                 {ohms, "4,7 k", "4.7 k Ω", "4700 Ω"},
                  {ohms, "1M", "1M Ω", "1000000 Ω"},
                  {ohms, "1m", "1m", ""},
                  {ohms, "0R5", "0R5 Ω", "0.5 Ω"},
@@ -318,6 +319,10 @@ TEST_F(BenchMeterTest, aTypedValueBelongsToItsPoint) {
     meter->save();
     ASSERT_EQ(readings().size(), 3);
     EXPECT_EQ(readings()[2].where() + ' ' + readings()[2].display(), "TP8 4700 Ω");
+    meter->setTarget({.part = "C9"});  // and only then one of its pads
+    type("33");
+    meter->setTarget({.net = "GND", .part = "C9", .pin = "1"});
+    EXPECT_EQ(meter->readingText(), "33");
 }
 
 }  // namespace

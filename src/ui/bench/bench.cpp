@@ -207,9 +207,11 @@ void BenchKeysWidget::watch(QWidget* focused) {
 
 void BenchKeysWidget::takeFocus() { Navigator::of(this).giveFocus(this); }
 
-/// Letters go on with a value, or begin "OL". Before that they are keys of the board, and "+" always is.
+/// Letters go on with a value, or begin "OL", and so does the blank before its unit. Before that they are keys of the board, and
+/// "+" always is.
 static bool isOfValue(const QString& sign, const Bench& bench) {
-    if (sign.size() != 1 || !sign[0].isPrint() || sign == " " || sign == "+") return false;
+    if (sign.size() != 1 || !sign[0].isPrint() || sign == "+") return false;
+    if (sign == " ") return bench.meter.isTyping();
     return !sign[0].isLetter() || !bench.isOnBoard || bench.meter.isTyping() || sign.toUpper() == "O";
 }
 
@@ -219,7 +221,8 @@ bool BenchKeysWidget::take(const QKeyEvent& key) {
     const Qt::KeyboardModifiers held = key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
     const bool isAltGr = held == (Qt::ControlModifier | Qt::AltModifier);  // as Windows tells it: "µ" needs it
     if (!bench || types || (held && !isAltGr)) return false;
-    if (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter) {
+    const bool leavesValue = key.key() == Qt::Key_Tab && bench->meter.isTypedHere();
+    if (leavesValue || key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter) {
         if (!key.isAutoRepeat()) guarded(this, [this] { bench->meter.save(); });
         return true;
     }
@@ -242,14 +245,21 @@ void BenchKeysWidget::keyPressEvent(QKeyEvent* event) {
     if (!event->isAutoRepeat()) onSpace(this);
 }
 
-/// Tab goes to the next point, unless the keyboard is on its way through the controls. On the first board of a model somebody
-/// names it.
+/// Tab goes to the next point, unless the keyboard is on its way through the controls. It keeps a value that was typed, as it
+/// does in any field. On the first board of a model somebody names the point.
 bool BenchKeysWidget::focusNextPrevChild(bool next) {
-    const bool hasPoints = bench && !bench->meter.points().isEmpty();
-    if (!next || !hasFocus() || !bench || (bench->isOnBoard && !hasPoints)) return QWidget::focusNextPrevChild(next);
-    const BenchTarget before = bench->meter.target();
-    if (hasPoints) guarded(this, [this] { bench->meter.next(); });
-    if (bench->meter.target() == before) emit bench->meter.nameWanted();
+    if (!next || !hasFocus() || !bench) return QWidget::focusNextPrevChild(next);
+    BenchMeter& meter = bench->meter;
+    const BenchTarget before = meter.target();
+    const bool hasPoints = !meter.points().isEmpty();
+    if (take(QKeyEvent(QEvent::KeyPress, Qt::Key_Tab, Qt::NoModifier))) {
+        if (meter.isTyping()) return true;  // it tells why it can't be kept
+    } else if (bench->isOnBoard && !hasPoints) {
+        return QWidget::focusNextPrevChild(next);
+    } else if (hasPoints && !meter.isTyping()) {
+        guarded(this, [&meter] { meter.next(); });
+    }
+    if (meter.target() == before) emit meter.nameWanted();
     return true;
 }
 

@@ -45,6 +45,7 @@ void BoardPage::keyPressEvent(QKeyEvent* event) {
 /// Behind the name of a point its value is typed, whether Enter or Tab ended it. One that is still marked was looked for before.
 bool BoardPage::focusNextPrevChild(bool next) {
     const auto* line = m_search.hasFocus() ? qobject_cast<QLineEdit*>(window()->focusWidget()) : nullptr;
+    if (next && benchTakesKey(this, QKeyEvent(QEvent::KeyPress, Qt::Key_Tab, Qt::NoModifier))) return true;
     if (!next || !line || line->hasSelectedText() || m_search.isBlank()) return ShopScreen::focusNextPrevChild(next);
     takeFirst();
     return true;

@@ -176,7 +176,6 @@ BenchTarget BoardPage::targetAt(int pin) const {
 /// Where the job's measuring stands, else at its first open point.
 void BoardPage::begin() {
     if (m_work->target.net.isEmpty()) {
-        m_good = goodNets();
         m_work->proposed.clear();
         return nextPoint({}, false);
     }
@@ -199,7 +198,7 @@ void BoardPage::beginAt(int pad) {
 /// Goes on after the selected point. While the first board of a model is measured nothing is said of missing ones, unless the
 /// user asked.
 void BoardPage::nextPoint(std::optional<ReadingKind> kind, bool asked) {
-    QList<GoodNet> points = m_good;
+    QList<GoodNet> points = goodNets();  // with the reading that was just kept
     points.removeIf([this](const GoodNet& point) { return netOf(point.net) < 0; });
     const bool begins = !asked && m_work->isProposed();
     const auto [point, endsRound] = m_work->next(points, begins ? QString() : m_board.netName(m_net), job(), kind);

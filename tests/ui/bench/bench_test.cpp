@@ -295,10 +295,10 @@ TEST_F(BenchTest, valuesAreTypedAndWhatWasKeptCanBeTakenBack) {
     ASSERT_EQ(readings().size(), 1);
     EXPECT_EQ(readings()[0].where() + ' ' + readings()[0].display(), "PP_02 402 mV");
     EXPECT_TRUE(shows("Saved 402 mV on PP_02 · good: 402 mV"));
-    // Tab skips a point; a click leaves the keyboard with the bench.
+    // Tab skips a point, but keeps a value; a click leaves the keyboard with the bench.
     drive::press(desk, Qt::Key_Tab);
     click("7");
-    drive::press(desk, Qt::Key_Return);
+    drive::press(desk, Qt::Key_Tab);
     ASSERT_EQ(readings().size(), 2);
     EXPECT_EQ(readings()[1].net, net(4));
     drive::click(*drive::find(desk, "PP_02")->parentWidget()->parentWidget(), "More");
@@ -336,6 +336,13 @@ TEST_F(BenchTest, theFirstBoardOfAModelIsMeasuredWithoutAList) {
         EXPECT_FALSE(shows("All points are measured."));
     }
     EXPECT_EQ(store->job(first)->readings.size(), 3);
+    drive::press(desk, Qt::Key_Tab);
+    for (const char* typed : {"TP3", "41", "TP4", "42"}) {
+        QTest::keyClicks(desk.focusWidget(), typed);
+        drive::press(desk, Qt::Key_Tab);
+    }
+    ASSERT_EQ(store->job(first)->readings.size(), 5);
+    EXPECT_EQ(store->job(first)->readings[3].where() + ' ' + store->job(first)->readings[3].value, "TP3 41");
 }
 
 TEST_F(BenchTest, aPictureIsTakenDrawnOnAndFoundAgain) {
