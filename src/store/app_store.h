@@ -662,6 +662,7 @@ private:
     /// Who is here with this job is expected no longer: their visit, which may be named, and what they typed at the tablet have
     /// it.
     void noteArrival(const QString& jobId, QString appointmentId, const QString& selfCheckInId = {});
+    bool isForDeviceOf(const Appointment& visit, const Job& job) const;  ///< which may be registered twice
     const Customer* customerOf(const SelfCheckIn& typed) const;  ///< if the shop knows them
     void noteTyped(const QString& jobId, const QString& details);
     QString billJob(const QString& jobId);  ///< issueInvoice for whoever hands the job over

@@ -27,7 +27,7 @@ QStringList personKeys(const Customer& customer, const QString& country) {
     };
     for (const QString& key : phoneKeys(customer.phone, country)) add("phone ", key);
     add("mail ", textKey(customer.email));
-    add("name ", textKey(withTwoLetters(customer.name)));
+    add("name ", textKey(withTwoLetters(customer.name).replace('-', ' ')));
     return keys;
 }
 

@@ -291,9 +291,9 @@ void AppStore::handOver(QString jobId, const std::optional<Payment>& payment, do
         if (isOwed(owed)) addNote(jobId, tr("Handed over with {amount} still to pay", {{"amount", fmtMoney(owed)}}));
         setStatus(jobId, JobStatus::collected);
         const DateTime now = DateTime::now();
-        const QString deviceId = this->job(jobId)->deviceId;
+        const Job& left = *this->job(jobId);
         for (const Appointment* visit : upcomingAppointments(now))  // who was to come for it today was here
-            if (!deviceId.isEmpty() && visit->deviceId == deviceId && visit->jobId.isEmpty() && sameDay(visit->at, now))
+            if (isForDeviceOf(*visit, left) && visit->jobId.isEmpty() && sameDay(visit->at, now))
                 m_data.appointments.edit(visit->id)->jobId = jobId;
     });
 }

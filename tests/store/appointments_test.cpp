@@ -32,9 +32,10 @@ TEST_F(StoreAppointments, AVisitBecomesOneJob) {
 }
 
 TEST_F(StoreAppointments, AVisitToCollectADeviceEndsWithItsHandOver) {
-    const Device phone{.customerId = anna.id}, tablet{.customerId = anna.id};
-    for (const Device& device : {phone, tablet}) store->upsertDevice(device);
-    const QString job = store->createJob(anna.id, phone.id, "Broken").id;
+    const Device phone{.customerId = anna.id, .serial = "356938035643809"}, tablet{.customerId = anna.id};
+    const Device typedAnew{.customerId = anna.id, .serial = phone.serial};
+    for (const Device& device : {phone, tablet, typedAnew}) store->upsertDevice(device);
+    const QString job = store->createJob(anna.id, typedAnew.id, "Broken").id;
     const DateTime now = DateTime::now();
     const auto visitFor = [&](const Device& device, DateTime at) { return store->addAppointment(at, anna.id, device.id, 30, {}).id; };
     const QString today = visitFor(phone, now), other = visitFor(tablet, now), nextWeek = visitFor(phone, now.dayAfter(7));

@@ -196,6 +196,7 @@ TEST_F(StoreCustomers, LikelyDuplicatesAreFound) {
     } cases[] = {
         {{.name = " anna berg"}, 1},
         {{.name = "Bo Kjaer"}, 1},
+        {{.name = "Anna-Berg"}, 1},
         {{.name = "A", .email = "ANNA@example.com "}, 1},
         {{.name = "A", .phone = "12345678"}, 1},
         {{.name = "A", .phone = "345678"}, 0},

@@ -31,19 +31,21 @@ View AppointmentsCard::build() {
 
 /// Opens the job for which the visit's device is here, or starts one. Where the customer may be coming for another, it asks.
 View arrivalButton(QWidget* page, const Appointment& visit) {
-    const bool namesDevice = store().device(visit.deviceId);
-    // Maybe somebody else brought the device.
-    QList<const Job*> jobs = namesDevice ? store().jobsOfDevice(visit.deviceId) : store().jobsOfCustomer(visit.customerId);
-    jobs.removeIf([&](const Job* job) { return namesDevice ? !isOpen(job->status) : job->status != JobStatus::ready; });
+    const Device* expected = store().device(visit.deviceId);
+    // Maybe somebody else brought the device, or it was registered anew.
+    QList<const Job*> jobs = expected ? QList<const Job*>() : store().jobsOfCustomer(visit.customerId);
+    for (const Device* same : expected ? store().sameDevices(*expected) : QList<const Device*>())
+        jobs += store().jobsOfDevice(same->id);
+    jobs.removeIf([&](const Job* job) { return expected ? !isOpen(job->status) : job->status != JobStatus::ready; });
     const QString label = ::tr("Customer is here: start the job");
     const auto arrive = [page, id = visit.id](const QString& jobId) {
         return [=] { return arriveForAppointment(page, id, jobId); };
     };
     if (jobs.isEmpty()) return IconButton{"login", label, arrive({})};
-    if (namesDevice && jobs.size() == 1) return IconButton{"login", label, arrive(jobs.first()->id)};
+    if (expected && jobs.size() == 1) return IconButton{"login", label, arrive(jobs.first()->id)};
 
     std::vector<MenuItem> items;
-    if (!namesDevice) items.push_back({::tr("Check in a device"), arrive({}), "add"});  // above what may fill the window
+    if (!expected) items.push_back({::tr("Check in a device"), arrive({}), "add"});  // above what may fill the window
     for (const Job* job : jobs) {
         const Device* device = store().device(job->deviceId);
         const QString what = device ? device->title() : QString();

@@ -204,9 +204,14 @@ TEST_F(Visits, belongToTheJobForWhichTheDeviceIsHere) {
         store->cancelAppointment(visit);
         drive::settle();
     };
-    const QString collects = come(phone.id);
-    EXPECT_EQ(stored(collects).jobId, here);
-    leave(collects);
+    phone.serial = "356938035643809";
+    const Device typedAnew{.customerId = anna.id, .serial = phone.serial};
+    for (const Device& device : {phone, typedAnew}) store->upsertDevice(device);
+    for (const QString& device : {phone.id, typedAnew.id}) {
+        const QString collects = come(device);
+        EXPECT_EQ(stored(collects).jobId, here);
+        leave(collects);
+    }
 
     const auto broughtBy = [&](const QString& customerId) {
         store->editJob(here, [&](Job& job) { job.customerId = customerId; });
