@@ -175,8 +175,9 @@ void BenchMeter::begin() {
 void BenchMeter::setTarget(const BenchTarget& target) {
     // A click beside all nets of a board doesn't take the job's point away.
     if (!m_needsNet || !target.net.isEmpty()) m_work->target = target;
+    m_isDone = false;
     if (std::exchange(m_target, target) == target) return;
-    if (!m_typedAt.net.isEmpty()) m_typed.clear();  // else it is the value of the point that is named now
+    if (m_wasNamed) m_typed.clear();  // else it is the value of the point that is named now
     m_insists = m_waitsAtZero = false;
     emit changed();
 }
@@ -312,6 +313,7 @@ void BenchMeter::keep(const MeterReading& reading) {
     kept.goodBoard = goodBoard();
     m_store.addReading(m_jobId, kept);
     m_work->lastSaved = kept;
+    m_isDone = !m_needsNet;  // on a board the next point is selected before its value is typed
     next();
     emit changed();
 }
@@ -328,10 +330,7 @@ void BenchMeter::setGoodBoard(bool good) {
 void BenchMeter::typeKey(const QString& key) {
     constexpr int longest = 20;
     if (!isManual()) return;
-    // Where a value was just kept, the next one may be typed before its point is named.
-    const bool isKept = lastSaved() && lastSaved()->where() == m_target.where();
-    const BenchTarget at = isKept ? BenchTarget() : m_target;
-    if (std::exchange(m_typedAt, at) != at) m_typed.clear();
+    if (!std::exchange(m_wasNamed, isNamed()) && m_wasNamed) m_typed.clear();  // what waited for its point is typed anew there
     if (key == QStringLiteral("⌫"))
         m_typed.chop(1);
     else if (key == QStringLiteral("−"))

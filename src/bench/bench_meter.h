@@ -79,8 +79,8 @@ public:
     void typeKey(const QString& key);  ///< a sign, "OL" or "⌫"
     void setManualMode(MeterMode mode);
     void setManualUnit(const QString& unit);
-    bool isTyping() const { return !m_typed.isEmpty(); }
-    bool isTypedHere() const { return isTyping() && !m_typedAt.net.isEmpty(); }  ///< else its point has yet to be named
+    bool isTyping() const { return isManual() && !m_typed.isEmpty(); }
+    bool isNamed() const { return !m_target.net.isEmpty() && !m_isDone; }  ///< else what is typed now waits for its point
     MeterMode manualMode() const { return m_work->manualMode; }
     const QString& manualUnit() const { return m_work->manualUnit; }
 
@@ -132,12 +132,14 @@ private:
     const std::shared_ptr<BenchWork> m_work;
     std::unique_ptr<MeterSource> m_source;
     QString m_meterId, m_typed;
-    BenchTarget m_target, m_typedAt;
+    BenchTarget m_target;
     std::optional<ReadingKind> m_kind;  ///< that was measured last
     std::optional<MeterReading> m_latest, m_stable;
     StableReading m_stability;
     QTimer m_silence;  ///< ends when no reading came for a second
     QElapsedTimer m_pressed;
+    bool m_isDone = false;                           ///< the point has its value, and somebody will name the next one
+    bool m_wasNamed = false;                         ///< as the value was typed
     bool m_insists = false;                          ///< somebody asked for what is in doubt
     bool m_waitsAtZero = false;                      ///< since the point was named
     mutable std::optional<QList<GoodNet>> m_points;  ///< until the store changes: a meter sends several readings a second

@@ -246,9 +246,9 @@ Task<> restoreBackup(Caller from, QString file = {});
 // The bench
 Task<> showBench(Caller from, QString jobId);  ///< where the job's board is measured
 /// Measures and photographs the point that is selected beside it. `next` moves on, to a point of this kind if the meter tells
-/// one.
+/// one; `askName` asks the user for one, as no list tells it.
 View benchBeside(const QString& jobId, const QString& deviceId, const QString& title, const BenchTarget& target,
-                 std::function<void(std::optional<ReadingKind>)> next);
+                 std::function<void(std::optional<ReadingKind>)> next, std::function<void()> askName);
 /// Offers a key that was pressed elsewhere on the page to that bench; false: it has no use for it.
 bool benchTakesKey(QWidget* page, const QKeyEvent& key);
 /// Before the program asks whether to end, or goes to the background. False when the user goes on with a drawing there.

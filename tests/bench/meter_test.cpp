@@ -291,6 +291,7 @@ TEST_F(BenchMeterTest, whatIsKeptIsWhatWasTyped) {
 }
 
 TEST_F(BenchMeterTest, aTypedValueBelongsToItsPoint) {
+    meter = std::make_unique<BenchMeter>(*store, jobId, "phone", false);
     meter->choose("manual");
     const auto type = [&](const QString& digits) {
         for (const QChar digit : digits) meter->typeKey(digit);

@@ -221,9 +221,11 @@ bool BenchKeysWidget::take(const QKeyEvent& key) {
     const Qt::KeyboardModifiers held = key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
     const bool isAltGr = held == (Qt::ControlModifier | Qt::AltModifier);  // as Windows tells it: "µ" needs it
     if (!bench || types || (held && !isAltGr)) return false;
-    const bool leavesValue = key.key() == Qt::Key_Tab && bench->meter.isTypedHere();
+    const bool leavesValue = key.key() == Qt::Key_Tab && bench->meter.isTyping() && bench->meter.isNamed();
     if (leavesValue || key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter) {
         if (!key.isAutoRepeat()) guarded(this, [this] { bench->meter.save(); });
+        const bool isLeft = leavesValue && !bench->meter.isTyping();  // else it tells why it can't be kept
+        if (isLeft && !isListFor(bench->meter.points(), bench->jobId)) emit bench->meter.nameWanted();
         return true;
     }
     if (!bench->meter.isManual()) return false;
@@ -249,17 +251,13 @@ void BenchKeysWidget::keyPressEvent(QKeyEvent* event) {
 /// does in any field. On the first board of a model somebody names the point.
 bool BenchKeysWidget::focusNextPrevChild(bool next) {
     if (!next || !hasFocus() || !bench) return QWidget::focusNextPrevChild(next);
+    if (take(QKeyEvent(QEvent::KeyPress, Qt::Key_Tab, Qt::NoModifier))) return true;
     BenchMeter& meter = bench->meter;
     const BenchTarget before = meter.target();
-    const bool hasPoints = !meter.points().isEmpty();
-    if (take(QKeyEvent(QEvent::KeyPress, Qt::Key_Tab, Qt::NoModifier))) {
-        if (meter.isTyping()) return true;  // it tells why it can't be kept
-    } else if (bench->isOnBoard && !hasPoints) {
-        return QWidget::focusNextPrevChild(next);
-    } else if (hasPoints && !meter.isTyping()) {
-        guarded(this, [&meter] { meter.next(); });
-    }
-    if (meter.target() == before) emit meter.nameWanted();
+    const bool waits = meter.isTyping(), hasPoints = !meter.points().isEmpty();
+    if (bench->isOnBoard && !waits && !hasPoints) return QWidget::focusNextPrevChild(next);
+    if (hasPoints && !waits) guarded(this, [&meter] { meter.next(); });
+    if (waits || (!bench->isOnBoard && meter.target() == before)) emit meter.nameWanted();
     return true;
 }
 

@@ -10,7 +10,9 @@ namespace {
 /// The bench beside a board: it measures what is selected there.
 class BesideWidget : public Screen {
 public:
-    BesideWidget(const QString& jobId, const QString& deviceId, const QString& title) : m_bench(this, jobId, deviceId, title) {
+    BesideWidget(const QString& jobId, const QString& deviceId, const QString& title, const std::function<void()>& askName)
+        : m_bench(this, jobId, deviceId, title) {
+        connect(&m_bench.meter, &BenchMeter::nameWanted, this, askName);
         connect(&benchNotifier(), &ChangeNotifier::changed, this, &Screen::rebuild);
     }
     void show(const BenchTarget& target, const std::function<void(std::optional<ReadingKind>)>& next) {
@@ -52,8 +54,9 @@ struct Beside {
     QString jobId, deviceId, title;
     BenchTarget target;
     std::function<void(std::optional<ReadingKind>)> next;
+    std::function<void()> askName;
     using Widget = BesideWidget;
-    QWidget* create() const { return new BesideWidget(jobId, deviceId, title); }
+    QWidget* create() const { return new BesideWidget(jobId, deviceId, title, askName); }
     void update(BesideWidget& w) const { w.show(target, next); }
     UI_MODIFIERS
 };
@@ -61,8 +64,8 @@ struct Beside {
 }  // namespace
 
 View benchBeside(const QString& jobId, const QString& deviceId, const QString& title, const BenchTarget& target,
-                 std::function<void(std::optional<ReadingKind>)> next) {
-    return Beside{jobId, deviceId, title, target, std::move(next)}.key("bench");
+                 std::function<void(std::optional<ReadingKind>)> next, std::function<void()> askName) {
+    return Beside{jobId, deviceId, title, target, std::move(next), std::move(askName)}.key("bench");
 }
 
 bool benchTakesKey(QWidget* page, const QKeyEvent& key) {

@@ -202,7 +202,7 @@ private:
                                    .onSubmit = [this] { measure(); },
                                    .isWhole = true,
                                    .suggest = [this](const QString& text) { return find(text); }},
-                             {{Qt::Key_Tab, [this] { chooseTyped(); }}}}
+                             {{Qt::Key_Tab, [this] { m_meter.isTyping() ? measure() : chooseTyped(); }}}}
                             .expand(),
                         next},
                        10};
@@ -231,7 +231,8 @@ private:
     /// From now on Enter keeps readings.
     void choose(const QString& net) {
         m_meter.work().proposed.clear();
-        if (net != m_meter.target().net) m_meter.setTarget({.net = net});
+        const BenchTarget now = m_meter.target();  // perhaps with its part
+        m_meter.setTarget(net == now.net ? now : BenchTarget{.net = net});
         if (auto* keys = around<BenchKeysWidget>(this)) keys->takeFocus();
     }
     void chooseTyped() {

@@ -223,8 +223,9 @@ View BoardPage::panel() {
 View BoardPage::bench() {
     const BenchTarget target =
         m_pin >= 0 ? targetAt(m_pin) : BenchTarget{m_board.netName(m_net), m_part < 0 ? QString() : m_board.parts[m_part].name};
-    return benchBeside(m_whom.jobId, m_whom.deviceId, m_file.title, target,
-                       [this](std::optional<ReadingKind> kind) { nextPoint(kind, false); });
+    return benchBeside(
+        m_whom.jobId, m_whom.deviceId, m_file.title, target, [this](std::optional<ReadingKind> kind) { nextPoint(kind, false); },
+        [this] { m_search.focusAll(); });
 }
 
 View BoardPage::selection() {
