@@ -16,7 +16,7 @@ bool allWords(int words, Occurs occurs) {
     return word == words;
 }
 
-/// On the phone nobody hears whether it is "Müller" or "Mueller", "Karl-Heinz" or "Karl Heinz": each is found by the other.
+/// On the phone nobody hears whether it is "Müller" or "Mueller": each is found by the other.
 enum class Spelling { Any, AsTyped };
 
 /// Those of the places at which `matches(place, spelling)` holds, in their order: first what is spelled as it was typed.
@@ -63,11 +63,7 @@ public:
     void lookFor(const QString& typed) {
         const QStringList plain = searchWords(typed), spelled = searchWords(withTwoLetters(typed));
         std::vector<Word> words;
-        for (int i = 0; i < plain.size(); ++i) {
-            QString apart = spelled[i];
-            if (std::ranges::none_of(apart, [](QChar c) { return c.isDigit(); })) apart.replace('-', ' ');  // else it is a number
-            words.push_back({plain[i].toStdString(), spelled[i].toStdString(), apart.toStdString()});
-        }
+        for (int i = 0; i < plain.size(); ++i) words.push_back({plain[i].toStdString(), spelled[i].toStdString()});
         std::erase_if(m_found, [&](const auto& found) {
             return std::ranges::none_of(words, [&](const Word& word) { return word.contains(found.first); });
         });
@@ -88,11 +84,8 @@ public:
 private:
     struct Word {
         std::string plain, spelled;  // "muller" and "mueller" for "Müller"
-        std::string apart;           // "karl heinz" for "Karl-Heinz"
         auto operator<=>(const Word&) const = default;
-        bool contains(const Word& other) const {
-            return holds(plain, other.plain) && holds(spelled, other.spelled) && holds(apart, other.apart);
-        }
+        bool contains(const Word& other) const { return holds(plain, other.plain) && holds(spelled, other.spelled); }
     };
     struct Hits {
         std::vector<bool> any, asTyped;  // by record
@@ -101,8 +94,7 @@ private:
             const std::string_view all = search.textOf(i), own = all.substr(0, search.m_places[size_t(i)].own);
             const bool isTyped = holds(own, word.plain), mayDiffer = own.size() < all.size() || word.plain != word.spelled;
             asTyped[size_t(i)] = isTyped;
-            any[size_t(i)] =
-                isTyped || (mayDiffer && holds(all, word.spelled)) || (word.apart != word.spelled && holds(all, word.apart));
+            any[size_t(i)] = isTyped || (mayDiffer && holds(all, word.spelled));
         }
     };
     struct Place {

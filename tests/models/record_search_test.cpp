@@ -39,8 +39,8 @@ TEST(RecordSearch, findsTheSameHoweverItWasTyped) {
 
 TEST(RecordSearch, findsANameThatSoundsTheSame) {
     Records<Named> people;
-    const QStringList names{"Jan Mueller", "Jan Müller", "Jo Muller",    "Søren Åberg", "Soeren Aaberg",
-                            "Samuel",      "Strauß",     "Mu\u0308ller", "Jörg Uwe",    "Jörg-Uwe"};
+    const QStringList names{"Jan Mueller",   "Jan Müller", "Jo Muller", "Søren Åberg",
+                            "Soeren Aaberg", "Samuel",     "Strauß",    "Mu\u0308ller"};
     for (const QString& name : names) people.append({name, name});
     RecordSearch<Named> search([](const Named& person) { return QStringList{person.name}; });
     search.follow(people);
@@ -59,9 +59,6 @@ TEST(RecordSearch, findsANameThatSoundsTheSame) {
     EXPECT_EQ(found("søren å"), "34");
     EXPECT_EQ(found("soeren aa"), "43");
     EXPECT_EQ(found("strauss"), "6");
-    EXPECT_EQ(found("Jörg-"), "98");
-    EXPECT_EQ(found("joerg-uwe"), "89");
-    EXPECT_EQ(found("Jörg Uwe"), "89");
     people.edit(names[5])->name = "Jörg";
     search.lookFor("joerg");
     search.follow(people);
