@@ -164,6 +164,7 @@ void BenchMeter::take(const MeterReading& reading) {
 
 void BenchMeter::begin() {
     setTarget(m_work->target);  // which the bench beside a board may have changed
+    m_isDone = lastSaved() && lastSaved()->where() == m_target.where();  // before somebody left the bench and came back
     if (m_target.where().isEmpty() && onNext) {
         m_work->proposed.clear();
         onNext();

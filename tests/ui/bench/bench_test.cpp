@@ -364,6 +364,9 @@ TEST_F(BenchTest, tabKeepsEachTypedValueAtTheNameBesideIt) {
     };
     EXPECT_EQ(keptFor({"701", "TP1", "702", "TP2"}), "TP1 701, TP2 702");
     EXPECT_EQ(keptFor({"", "TP3", "73", "", "703", "TP4", "704"}), "TP3 73, TP3 703, TP4 704");
+    ui::Navigator::of(&desk).closeAll();  // and comes back to the bench
+    start(ui::showBench(&desk, first));
+    EXPECT_EQ(keptFor({"705", "TP5"}), "TP5 705");
 }
 
 TEST_F(BenchTest, aPictureIsTakenDrawnOnAndFoundAgain) {
