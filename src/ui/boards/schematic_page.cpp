@@ -193,7 +193,7 @@ private:
         PdfSheet sheet{.pdf = m_pdf, .page = m_page, .bounds = m_look.bounds, .marked = m_markedAreas};
         QList<QPdfLink> lit = m_page < m_searched ? m_search.resultsOnPage(m_page) : QList<QPdfLink>();
         // Marked twice, the one that is shown is told from its like: C1 from C10 to C19.
-        if (m_hit >= 0 && allHits()[m_hit].page() == m_page) lit << allHits()[m_hit];
+        if (const QPdfLink shown = allHits().value(m_hit); shown.page() == m_page) lit << shown;
         for (const QPdfLink& hit : lit)
             for (const QRectF& area : hit.rectangles()) sheet.found << m_pdf->turn().map(QPolygonF(area));
         const auto painter = std::make_shared<const LensPainter>(

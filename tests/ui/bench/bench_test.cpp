@@ -86,6 +86,13 @@ protected:
             if (widget->isVisible() && widget->windowTitle().startsWith(title)) return widget;
         return nullptr;
     }
+    QWidget* openMeterWindow() {
+        showDesk();
+        start(ui::showBench(&desk, job));
+        click("Own window");
+        if (!window("Meter")) click("Own window");  // the first one was the camera's
+        return window("Meter");
+    }
 
     static constexpr int points = 40;
     QPointer<FakeMeter> meter;
@@ -602,11 +609,7 @@ TEST_F(BenchTest, anotherCameraIsChosenWhenTheFirstOneFails) {
 }
 
 TEST_F(BenchTest, whatIsSavedMovesNothingInTheMetersOwnWindow) {
-    showDesk();
-    start(ui::showBench(&desk, job));
-    click("Own window");
-    if (!window("Meter")) click("Own window");
-    QWidget* own = window("Meter");
+    QWidget* own = openMeterWindow();
     ASSERT_TRUE(own);
     const auto place = [&] {
         drive::settle();
@@ -619,11 +622,7 @@ TEST_F(BenchTest, whatIsSavedMovesNothingInTheMetersOwnWindow) {
 
 TEST_F(BenchTest, theUnitIsNotCutHoweverNarrowTheMetersWindowIs) {
     BenchPrefs::of(*store).meter = "ut61e";
-    showDesk();
-    start(ui::showBench(&desk, job));
-    click("Own window");
-    if (!window("Meter")) click("Own window");
-    QWidget* own = window("Meter");
+    QWidget* own = openMeterWindow();
     ASSERT_TRUE(own);
     meter->show({.value = 219.87, .unit = "mV", .mode = MeterMode::dcVolts, .decimals = 2});
     for (int width = 440; width > 400; --width) {
