@@ -332,6 +332,8 @@ void BenchMeter::typeKey(const QString& key) {
     if (!std::exchange(m_wasNamed, isNamed()) && m_wasNamed) m_typed.clear();  // what waited for its point is typed anew there
     if (key == QStringLiteral("⌫"))
         m_typed.chop(1);
+    else if (key.isEmpty())
+        m_typed.clear();
     else if (key == QStringLiteral("−"))
         m_typed.startsWith('-') ? m_typed.remove(0, 1) : m_typed.prepend('-');
     else if (key == "." || key == ",")
