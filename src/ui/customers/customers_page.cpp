@@ -28,7 +28,7 @@ protected:
     View build() override;
 
 private:
-    QStringList find();
+    QStringList find() override;
     Flow addCustomer();
 
     const Kept<CustomerList> m_all;
@@ -63,7 +63,7 @@ View CustomersPage::build() {
                                         Button{tr("New customer"), add, "person_add"}},
                             .toolbar = true},
                  .searchHint = tr("Search name, registration no., phone, email…"),
-                 .found = find(),
+                 .open = openCustomer,
                  .row = rowOf(&AppStore::customers, [](const Customer& customer) { return CustomerTile{customer}; }),
                  .noMatches = {"people", tr("No matches"), tr("Try a different search.")},
                  .noRecords = when(store().customers().isEmpty(), invitation)});

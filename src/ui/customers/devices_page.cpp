@@ -16,7 +16,7 @@ protected:
     View build() override;
 
 private:
-    QStringList find();
+    QStringList find() override;
     Flow addDevice();
 
     const Kept<DeviceList> m_all;
@@ -45,7 +45,7 @@ View DevicesPage::build() {
                             .toolbar = true},
                  .searchHint = tr("Search brand, model, serial, asset tag, owner…"),
                  .chipIcon = iconOf,
-                 .found = find(),
+                 .open = openDevice,
                  .row = rowOf(&AppStore::devices, [](const Device& device) { return DeviceTile{device, true}; }),
                  .noMatches = {"devices", tr("No matches"), tr("Try a different search or filter.")},
                  .noRecords = when(store().devices().isEmpty(), invitation)});
