@@ -113,7 +113,7 @@ Block checksPerformed(QList<CheckResult> checks) {
             {{trLabel(check.category), {.size = 8.5, .color = color::muted}},
              labelOf(check),
              {label(check.status), {.size = 8.5, .color = colorOf(check.status), .bold = check.status != CheckStatus::notTested}},
-             detailOf(check)});
+             detailOnPaper(check)});
     return table;
 }
 
