@@ -68,6 +68,7 @@ private:
     void take(const Message& message);
     QCoro::Task<> tellWhetherItHolds();
     QCoro::Task<> leave();
+    QCoro::Task<> leaveOut();
 
     QCoro::Task<> push();
     QCoro::Task<> bringMedia(QStringList names = {});
