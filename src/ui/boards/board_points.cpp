@@ -160,6 +160,7 @@ void BoardPage::show(const QRectF& area, BoardSide where) {
 void BoardPage::stepPad(int by) {
     const auto pins = m_board.pinsOfNet(m_net);
     if (pins.empty()) return;
+    m_work->proposed.clear();
     const auto at = std::ranges::find(pins, m_pin) - pins.begin();
     const auto count = std::ssize(pins);
     selectPin(pins[size_t((at + by + count) % count)]);
