@@ -120,6 +120,7 @@ void CombinedInvoiceDialog::issue() {
 }  // namespace
 
 Task<> showCombinedInvoiceDialog(Caller from, QString customerId) {
+    if (!allowed(from, Permission::invoices)) co_return;
     if (!store().canUseMain()) co_return sayNeedsMain(from);
     if (!co_await askForAddress(from, customerId) || !co_await askHowToBePaid(from)) co_return;
     const std::optional<Issued> issued = co_await showDialog<CombinedInvoiceDialog>(from, customerId);
